@@ -3,6 +3,7 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { normalizeBatchAllocations } from '@/encounters/domain/model/item-stock-state.ts';
 import { type Colleague, veterinarianName } from '@/identity/model/veterinarian.ts';
 import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from '@/lib/dates.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
@@ -220,15 +221,15 @@ function appliedLot(
   item: EncounterVaccination['item'],
   { batches }: EncounterVaccination['product'],
 ): string {
-  const isTaken = (item.inventoryBatchAllocations ?? []).length > 0;
+  const isTaken = normalizeBatchAllocations(item.inventoryBatchAllocations).length > 0;
   return isTaken ? lotsOf(item) : (listMakersLots(batches).at(-1) ?? '');
 }
 
 /** Of a line that emptied one box and opened the next, nobody wrote down which horse got which: both are named. */
 export function lotsOf({
-  inventoryBatchAllocations: taken = [],
+  inventoryBatchAllocations,
 }: Pick<EncounterItem, 'inventoryBatchAllocations'>): string {
-  return [...new Set(listMakersLots(taken))].join(', ');
+  return [...new Set(listMakersLots(normalizeBatchAllocations(inventoryBatchAllocations)))].join(', ');
 }
 
 function listMakersLots(parts: readonly { batchNumber: string }[]): string[] {

@@ -47,6 +47,15 @@ it('takes a product from the lots that expire first, and gives it back from the 
   expect(await stock()).toEqual({ SOON: 2, LATE: 5, EXPIRED: 9 });
 });
 
+it('corrects a line whose lots an import left unreadable', async () => {
+  await clinic.encounterItems.upsert(
+    aLine(JSON.parse('{"inventoryBatchAllocations":[null,{"quantity":2}]}')),
+  );
+  expect(await mutateEncounterItem.updateItem({ ...by, next: aLine({ quantity: 2 }) })).toMatchObject({
+    success: true,
+  });
+});
+
 it('lets the first lot go below zero for what no lot holds', async () => {
   const result = await mutateEncounterItem.addItem({
     item: aLine({ quantity: 18, catalogItemName: 'Flunixin' }),
