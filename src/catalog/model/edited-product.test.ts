@@ -137,6 +137,16 @@ it.each([
   expect(product.saleUnits.map((unit) => computeSaleUnitPrice(10, unit))).toEqual([15, proposed]);
 });
 
+it('proposes no more for gloves than they earn, once their cost is ten times what an invoice told', () => {
+  const earned = { markupPercent: 1566.67, minMarkupPercent: 1566.67 };
+  const saleUnits = soro.saleUnits.map((unit) => ({ ...unit, ...earned, price: 0.5 }));
+  const batches = [normalizeProductBatch({ quantity: 400, unitCost: 0.03, sourceReferenceId: 'nota' }, NOW)];
+  const costs = { realCost: 0.03, avgCost: 0.03, lastCost: 0.03 };
+  const stored = aProduct({ ...soro, ...costs, saleUnits, batches, stockQuantity: 0 });
+  const product = applyProductForm(stored, type(open(stored), { realCost: '0,30' }), NOW);
+  expect(product.saleUnits.map((unit) => computeSaleUnitPrice(0.33, unit))).toEqual([0.55]);
+});
+
 describe('the default sale unit', () => {
   const [unit = createSaleUnitForm(open(soro).typed, true)] = open(soro).typed.saleUnits;
   const typeInRow = (edited: EditedProduct, changes: object) => ({

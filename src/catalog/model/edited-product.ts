@@ -56,6 +56,7 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
           product: form,
           productPrice: product.salePrice,
           unitCost,
+          isCostCorrected: costed.lastCost !== base.lastCost,
           stored: base.saleUnits.find(({ id }) => id === unit.id),
           now,
         }),

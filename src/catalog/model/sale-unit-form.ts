@@ -103,7 +103,7 @@ export function readFactor({ conversionFactorToBase }: Pick<SaleUnitForm, 'conve
 /** The sale unit, with the stored one's numbers where nobody typed others. */
 export function formSaleUnitToRecord(
   typed: SaleUnitForm,
-  { product, productPrice, unitCost, stored, now }: SaleUnitContext,
+  { product, productPrice, unitCost, isCostCorrected, stored, now }: SaleUnitContext,
 ): SaleUnit {
   const opened = stored && saleUnitToForm(stored);
   const form = opened ? keepEmptiedNumbers(typed, opened) : typed;
@@ -113,9 +113,13 @@ export function formSaleUnitToRecord(
       ? stored[field]
       : Math.max(0, parseFormNumber(form[field], fallback));
   const leastMarkup = read('minMarkupPercent', markupPercent);
-  // A new row begins with the product's markup as its least. Nobody typed that: with the next invoice, a bag sold for less
-  // than its kilos was proposed at their price.
-  const isLeastTyped = stored !== undefined || form.minMarkupPercent !== form.markupPercent;
+  // A new row begins with the product's markup as its least, one of an invoice with what its price earned. Nobody typed that:
+  // with the next invoice, a bag sold for less than its kilos was proposed at their price, and a glove whose cost had been a
+  // tenth at ten times its own.
+  const proposed = opened ?? form;
+  const isLeastTyped =
+    (stored !== undefined && !isCostCorrected) ||
+    [proposed.markupPercent, proposed.minMarkupPercent].some((percent) => percent !== form.minMarkupPercent);
   const unit: SaleUnit = {
     id: form.id,
     code: deriveSaleUnitCode(form, product),
@@ -152,6 +156,8 @@ export interface SaleUnitContext {
   /** For a new unit without a price. */
   productPrice: number;
   unitCost: number;
+  /** The stored unit's markups were reckoned with a wrong one. */
+  isCostCorrected: boolean;
   stored: SaleUnit | undefined;
   now: string;
 }
