@@ -332,7 +332,9 @@ export class GoodsMonth {
     // From which lots they are missing, or of which those are that turned up, only the program says.
     for (const { batchNumber, quantity, unitCost } of sumLotsByNumber(saved.record.batches)) {
       const found = quantity - this.book.held(productId, batchNumber);
-      if (found !== 0) this.book.find(productId, batchNumber, found, unitCost);
+      if (found > 0 && batchNumber.startsWith('ADJ-'))
+        this.book.find(productId, batchNumber, found, unitCost);
+      else if (found !== 0) this.book.takeFrom(productId, batchNumber, -found);
     }
     return [productId, held, counted];
   }

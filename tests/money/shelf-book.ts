@@ -67,6 +67,11 @@ export class ShelfBook {
     this.note(productId, { found: { lot, quantity, cost } });
   }
 
+  /** Below 0 where they are back in their lot. */
+  takeFrom(productId: string, lot: string, quantity: number): void {
+    this.move(productId, { lot, quantity }, undefined);
+  }
+
   /** What expires first goes first, then what came first. */
   take(productId: string, quantity: number, saleId?: string): void {
     const lots = [...this.lotsOf(productId)].sort(([, a], [, b]) =>
