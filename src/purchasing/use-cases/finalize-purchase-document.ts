@@ -2,8 +2,10 @@ import type { PayableTitle } from '@/finance/model/payable-title.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
+import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
 import type { PurchaseDocument } from '../model/document.ts';
+import { isSameManualEntry } from '../model/document-duplicates.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
 import { isPurchaseDocumentEnded, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { normalizeInvoiceNumber } from '../model/entry-history.ts';
@@ -98,10 +100,12 @@ export class FinalizePurchaseDocumentUseCase {
     const { stored, user, mode, now } = reviewed;
     const { records, stores, trail } = this.deps;
     const supplier = await this.saveSupplier(reviewed);
-    const paidBefore = stored ? [] : await this.findPaidBefore(reviewed.document, supplier);
+    const titlesBefore = stored ? [] : await this.findTitlesBefore(reviewed.document, supplier);
+    const paidBefore = titlesBefore.filter(({ status }) => status === 'blocked');
     const document = keepPaidInstallments(reviewed.document, paidBefore);
     const finalization = { ...reviewed, document };
-    const lines = await this.postLines(finalization, supplier);
+    const keysBefore = [...new Set(titlesBefore.map(({ sourceKey }) => sourceKey))];
+    const lines = await this.postLines(finalization, supplier, keysBefore);
     const titles = planInvoiceTitles({
       document,
       supplier,
@@ -132,21 +136,26 @@ export class FinalizePurchaseDocumentUseCase {
   }
 
   /**
-   * Bills of the same invoice that were paid before its reversal. They go on as bills of this entry: asked for anew,
-   * that money would be paid twice.
+   * Bills of the same invoice as it was entered before its reversal. Those that were paid go on as bills of this entry:
+   * asked for anew, that money would be paid twice.
    */
-  private async findPaidBefore(
-    { invoiceNumber }: PurchaseDocument,
+  private async findTitlesBefore(
+    { invoiceNumber, manualSemanticFingerprint }: PurchaseDocument,
     { id }: Supplier,
   ): Promise<PayableTitle[]> {
     const { payableTitles, xmlImportsKV } = this.deps.stores;
     const number = normalizeInvoiceNumber(invoiceNumber);
-    if (!number) return [];
-    const paid = (await payableTitles.listBySupplier(id)).filter(
-      (title) => title.status === 'blocked' && normalizeInvoiceNumber(title.invoiceNumber) === number,
+    const closed = (await payableTitles.listBySupplier(id)).filter(({ status }) =>
+      isOneOf(['blocked', 'cancelled'], status),
     );
-    const sources = await Promise.all(paid.map(({ sourceKey }) => xmlImportsKV.get(sourceKey, null)));
-    return paid.filter((_title, place) => sources[place]?.status === 'ESTORNADO_COMPENSATORIAMENTE');
+    const sources = await Promise.all(closed.map(({ sourceKey }) => xmlImportsKV.get(sourceKey, null)));
+    return closed.filter((_title, place) => {
+      const source = sources[place];
+      if (source?.status !== 'ESTORNADO_COMPENSATORIAMENTE') return false;
+      const isNamed = number !== '' && normalizeInvoiceNumber(source.invoiceNumber) === number;
+      // What was wrong may have been its number.
+      return isNamed || isSameManualEntry(source.manualSemanticFingerprint, manualSemanticFingerprint);
+    });
   }
 
   private async saveSupplier({ document, now }: Finalization): Promise<Supplier> {
@@ -158,7 +167,11 @@ export class FinalizePurchaseDocumentUseCase {
     return supplier === known ? known : records.suppliers.put(supplier);
   }
 
-  private async postLines({ document, stored, now }: Finalization, supplier: Supplier): Promise<PostedLines> {
+  private async postLines(
+    { document, stored, now }: Finalization,
+    supplier: Supplier,
+    keysBefore: readonly string[],
+  ): Promise<PostedLines> {
     const { stores, records } = this.deps;
     const posted = stored?.downstreamImpact.inventoryApplied ? stored : null;
     const movements = await stores.inventoryMovements.listByPurchase(document.documentKey);
@@ -182,7 +195,10 @@ export class FinalizePurchaseDocumentUseCase {
       await records.products.put(product);
     }
     const { products, movements: changed } = lines;
-    await storePurchaseMovements(this.deps, { document, products, movements, others, changed });
+    const before = (
+      await Promise.all(keysBefore.map((key) => stores.inventoryMovements.listByPurchase(key)))
+    ).flat();
+    await storePurchaseMovements(this.deps, { document, products, movements, others, changed, before });
     await correctCertifiedLots(this.deps, { products, movements, changed });
     return lines;
   }

@@ -14,15 +14,22 @@ interface MovedGoods {
   /** What other invoices brought. */
   others: readonly InventoryMovement[];
   changed: readonly InventoryMovement[];
+  /** Of the same invoice as it was entered before its reversal: what visits used of it then is what comes in now. */
+  before?: readonly InventoryMovement[];
 }
 
 /** With the cost of goods that of what visits used of them is corrected. */
 export async function storePurchaseMovements(
   { stores, records }: Pick<PurchaseWorkDependencies, 'stores' | 'records'>,
-  { document, products, movements, others, changed }: MovedGoods,
+  { document, products, movements, others, changed, before = [] }: MovedGoods,
 ): Promise<void> {
   for (const movement of changed) {
-    const entry = movements.find(({ id }) => id === movement.id);
+    const entry =
+      movements.find(({ id }) => id === movement.id) ??
+      before.find(
+        ({ movementType, productId, batchNumber }) =>
+          movementType === 'IN' && productId === movement.productId && batchNumber === movement.batchNumber,
+      );
     if (entry && entry.unitCost !== movement.unitCost) {
       const batches = products.find(({ id }) => id === entry.productId)?.batches ?? [];
       const lots = findLots(batches, document, movement.batchNumber);
