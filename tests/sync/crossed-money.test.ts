@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
+import type { OwnerShare } from '@/patients/model/animal.ts';
 import { aUserWho } from '../support/records.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
@@ -91,10 +92,16 @@ async function closeBatch({ encountersUseCases }: Container, encounterIds: strin
   });
 }
 
-function bill({ encountersUseCases }: Container, encounterId: string, amounts: readonly number[]) {
+function bill(
+  { encountersUseCases }: Container,
+  encounterId: string,
+  amounts: readonly number[],
+  ownerShares: readonly OwnerShare[] = [],
+) {
   return encountersUseCases.finalizeEncounter.execute({
     ...by,
     encounterId,
+    ownerShares,
     paymentMethod: 'bank_transfer',
     settlementMode: 'manual',
     installments: amounts.map((amount) => ({ amount, dueAt: '2026-04-10' })),
@@ -197,4 +204,27 @@ it('counts all that a client paid on one day for two visits of one price, while 
   await syncAll(office, stable);
   for (const device of [office, stable])
     expect(await listBills(device)).toEqual({ bills: { ana: [[300, 300, 0]] }, wrong: [] });
+});
+
+it('keeps what the client paid while their bill was corrected to be that of two owners', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  await office.run(async ({ container, records, anEncounter }) => {
+    await records.encounters.change('visit', () => anEncounter({ id: 'visit', clientId: 'bruno' }));
+    await bill(container, 'visit', [300]);
+  });
+  await syncAll(office, stable);
+  await stable.run(({ container }) => pay(container, 'visit', 200));
+  await office.run(async ({ container }) => {
+    const owners = ['ana', 'bruno'].map((clientId) => ({ clientId, clientName: clientId, percent: 50 }));
+    await reopen(container, 'visit');
+    await bill(container, 'visit', [300], owners);
+  });
+  await syncAll(office, stable);
+  for (const device of [office, stable]) {
+    expect(await listBills(device)).toEqual({
+      bills: { ana: [[150, 0, 150]], bruno: [[150, 150, 0]] },
+      wrong: [],
+    });
+    expect(await readCredit(device, 'bruno')).toBe(50);
+  }
 });

@@ -66,7 +66,9 @@ export class FinalizeEncounterUseCase {
     };
     const live = await charges.listLive(encounter.id);
     const earlier = await charges.findToTakeUp(encounter, total);
-    const kept = earlier && isToBeSplit(earlier, input) ? undefined : earlier;
+    const isSplit = earlier !== undefined && isToBeSplit(earlier, input);
+    if (isSplit) await charges.cancel(earlier.charge, { supersededAt: bill.now });
+    const kept = isSplit ? undefined : earlier;
     await charges.replace(live.filter(({ id }) => id !== kept?.charge.id));
     if (kept) {
       return this.billing.rebuildWithExistingCharge(bill, await charges.keepOpeningPayment(kept, bill.now));

@@ -82,8 +82,13 @@ export class BillSettlement {
     const { stores, charges, moveMoney } = this.deps;
     const own = await charges.listLive(visit.id);
     const ofBatch = visit.status === 'batch_finalized' ? await charges.findOfBatch(visit) : undefined;
+    // Of several owners the visit's client has paid for it, if anybody has.
+    const isOfClient = ({ clientId }: Charge) => Number(clientId === visit.clientId);
     const [latest] = own.toSorted(
-      (a, b) => compareCodeUnits(b.createdAt, a.createdAt) || compareCodeUnits(a.id, b.id),
+      (a, b) =>
+        compareCodeUnits(b.createdAt, a.createdAt) ||
+        isOfClient(b) - isOfClient(a) ||
+        compareCodeUnits(a.id, b.id),
     );
     const standing = ofBatch ?? latest ?? (await this.takeUpNamed(visit, now));
     if (!standing) return;
@@ -100,6 +105,13 @@ export class BillSettlement {
     for (const charge of ofEmptied.values()) await moveMoney(charge, standing.id);
     const others = batches.filter((batch) => !emptied.includes(batch));
     if (ofBatch) await this.collectPayments(visit, others);
+    else if (standing.ownerSplitGroupId) {
+      // Somebody may have been paid on the one bill that gave way to those of the owners.
+      const replaced = (await stores.charges.listByEncounter(visit.id)).filter(
+        (charge) => charge.supersededAt,
+      );
+      for (const charge of replaced) await moveMoney(charge, standing.id);
+    }
     await this.followClient(visit, standing);
     const stored = await stores.charges.getById(standing.id);
     if (!stored) return;
