@@ -187,10 +187,14 @@ export class Ledger {
     return {
       asked: sum(bills.map(askedOf)),
       owed: sum(bills.map((bill) => this.owedOn(bill))),
-      cancelled: sum(cancelled.map(({ cost }) => cost)),
+      cancelled: sum(cancelled.map(({ cost, letOff }) => cost - letOff)),
       interest: sum(bills.flatMap(({ receipts }) => receipts.map(({ interest }) => interest))),
       // Interest makes good what a payment of the same bill let off.
-      revenue: sum(bills.map((bill) => (bill.isCancelled ? bill.cost : Math.min(bill.cost, askedOf(bill))))),
+      revenue: sum(
+        bills.map((bill) =>
+          bill.isCancelled ? bill.cost - bill.letOff : Math.min(bill.cost, askedOf(bill)),
+        ),
+      ),
       paidForNothing: sum(
         bills
           .filter(({ cost }) => cost === 0)
