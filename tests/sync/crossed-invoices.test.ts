@@ -185,6 +185,8 @@ async function findWrong({ container }: Program, number: string): Promise<string
   const owed = sumMoney(asked.map(({ netAmount }) => netAmount));
   const expected = isReversed ? 0 : document.totals.totalAmount;
   if (owed !== expected) found.push(`${owed} owed instead of ${expected}`);
+  if (asked.some(({ status, paidAmount }) => (status === 'partial') !== paidAmount > 0))
+    found.push('a bill is paid in part');
   return found;
 }
 

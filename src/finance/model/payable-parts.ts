@@ -1,5 +1,5 @@
 import { fromCents, sumCents, toCents } from '@/lib/money.ts';
-import { pickFields } from '@/lib/values.ts';
+import { isOneOf, pickFields } from '@/lib/values.ts';
 import { keepEveryEntry, type RecordParts } from '@/sync/model/record-parts.ts';
 import { derivePayableStatus } from './payable-status.ts';
 import type { PayableTitle } from './payable-title.ts';
@@ -28,7 +28,8 @@ export function addUpSettlements(
     Math.max(toCents(merged.paidAmount), Math.min(paidCents, toCents(merged.netAmount))),
   );
   const { netAmount, dueAt, updatedAt } = merged;
-  const isOwed = merged.status === 'partial' || merged.status === 'paid';
+  // Whoever moved its due date meanwhile knew of no payment either.
+  const isOwed = isOneOf(['approved', 'overdue', 'partial', 'paid'], merged.status);
   const status = isOwed ? derivePayableStatus(netAmount, paidAmount, dueAt, updatedAt) : merged.status;
   // Whoever cancelled the bill knew of no payment. The cash book needs its day.
   const lastPaid = [merged, own, servers].find(({ lastPaymentAt }) => lastPaymentAt) ?? merged;
