@@ -134,7 +134,12 @@ function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): 
   const restCost = costOfEntries(others) ?? computeLotWeightedUnitCost({ batches: lots });
   if (rest === 0 || batchNumber === movement.batchNumber) {
     const unitCost = weightedAverageCost(rest, restCost, own + line.difference, item.realUnitCost);
-    return batches.map((lot) => (lots.includes(lot) ? describeLot(lot, line, unitCost) : lot));
+    const described = new Map(lots.map((lot) => [lot, describeLot(lot, line, unitCost)]));
+    return joinLots(
+      batches.map((lot) => described.get(lot) ?? lot),
+      [...described.values()],
+      now,
+    );
   }
   const home = chooseLot(lots, own);
   const taken = Math.max(0, Math.min(home?.quantity ?? 0, own));
@@ -145,6 +150,15 @@ function describeGoods(batches: readonly ProductBatch[], line: CorrectedGoods): 
   const place = presentFields({ locationId: home?.locationId });
   const named = { ...buildPurchaseBatch(document, item, now), ...place, quantity: taken };
   return taken > 0 ? putInLot(left, named, now) : left;
+}
+
+/** Under their right number, goods lie together with those that another invoice brought of that lot. */
+function joinLots(batches: ProductBatch[], described: readonly ProductBatch[], now: string): ProductBatch[] {
+  return described.reduce((all, lot) => {
+    const beside = all.filter((other) => other !== lot);
+    const joined = putInLot(beside, lot, now);
+    return joined.length > beside.length ? all : joined;
+  }, batches);
 }
 
 /**

@@ -80,6 +80,7 @@ export function putInLot(batches: readonly ProductBatch[], lot: ProductBatch, no
         ? weightedAverageCost(home.quantity, home.unitCost, lot.quantity, lot.unitCost)
         : home.unitCost,
     ...(lot.isFree && { isFree: true }),
+    ...(lot.formerNumbers && { formerNumbers: [...(home.formerNumbers ?? []), ...lot.formerNumbers] }),
     expiryDate: [home.expiryDate, lot.expiryDate].filter(Boolean).sort()[0] ?? '',
     updatedAt: now,
   };

@@ -389,17 +389,18 @@ it('leaves alone what another invoice brought of the same lot when one is revers
 });
 
 it.each([
-  ['its expiry', { expiryDate: '2027-12-31' }, 0, [['L1', 20, 15, '2027-12-31']]],
-  ['its number, once the others were used', { lotNumber: 'L2' }, 10, [['L2', 10, 20, '2028-12-31']]],
+  ['its expiry', {}, { expiryDate: '2027-12-31' }, 0, [['L1', 20, 15, '2027-12-31']]],
+  ['its number', { lotNumber: 'L9' }, { lotNumber: 'L1' }, 0, [['L1', 20, 15, '2026-12-31']]],
+  ['its number once the others were used', {}, { lotNumber: 'L2' }, 10, [['L2', 10, 20, '2028-12-31']]],
 ])(
-  'keeps cost and date of two deliveries of one lot apart when the later is corrected in %s',
-  async (_, edit, used, lots) => {
+  'tells a second delivery of a lot rightly from the first when it is corrected in %s',
+  async (_, typed, edit, used, lots) => {
     const { clinic, finalized, reopened, use, soro } = await openClinic();
     await finalized(await analyzeNfe(clinic, tenOfLot('1')));
     vi.setSystemTime(Date.now() + 60_000);
     const lines = tenOfLot('2').lines.map((line) => ({ ...line, unitCost: 20 }));
     const dearer = await analyzeNfe(clinic, { number: '2', lines });
-    const second = await finalized(withItem(dearer, 0, { expiryDate: '2028-12-31' }));
+    const second = await finalized(withItem(dearer, 0, { expiryDate: '2028-12-31', ...typed }));
     await use(used);
     await finalized(withItem(await reopened(second), 0, edit));
     const { batches } = await soro();
