@@ -100,6 +100,10 @@ const schedule: Change = (document) => ({
   ...document,
   installments: document.installments.map((each, place) => ({ ...each, amount: [150, 50][place] ?? 0 })),
 });
+const mistypeDays: Change = (document) => ({
+  ...document,
+  installments: document.installments.map((each) => ({ ...each, dueAt: '2026-01-05' })),
+});
 const name =
   (lotNumber: string): Change =>
   (document) =>
@@ -136,6 +140,7 @@ const STATES: Record<string, State> = {
       ...{ postpone, reopenAndReverse: inTurn(reopen, reverse) },
     },
   },
+  overdue: { begin: inTurn(enter(), correct(mistypeDays)), works: { postpone, pay } },
   renamed: {
     begin: inTurn(enter(), correct(name('L1'))),
     unheard: correct(name('L2')),
@@ -186,7 +191,7 @@ async function findWrong({ container }: Program, number: string): Promise<string
   const expected = isReversed ? 0 : document.totals.totalAmount;
   if (owed !== expected) found.push(`${owed} owed instead of ${expected}`);
   if (asked.some(({ status, paidAmount }) => (status === 'partial') !== paidAmount > 0))
-    found.push('a bill is paid in part');
+    found.push('a bill whose status knows of no payment');
   return found;
 }
 
