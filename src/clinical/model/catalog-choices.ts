@@ -1,5 +1,5 @@
 import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
-import type { Product } from '@/catalog/model/product-record.ts';
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
@@ -22,14 +22,7 @@ export interface CatalogChoice {
   /** Of one such unit. */
   unitPrice: number;
   /** In which visits sell it too. */
-  portions: readonly Portion[];
-}
-
-interface Portion {
-  unit: string;
-  /** How much of the item's own unit one of them is. */
-  quantity: number;
-  price: number;
+  portions: readonly SaleUnit[];
 }
 
 interface CatalogLists {
@@ -50,14 +43,7 @@ export function listCatalogChoices({ products, services, exams }: CatalogLists):
       ingredient: product.principioAtivo,
       unit: product.stockUnit,
       unitPrice: priceOfStockUnit(product),
-      portions: product.saleUnits
-        // "UN" may stand for the bottle: "2 un" of insulin are no two of them.
-        .filter(({ conversionFactorToBase }) => conversionFactorToBase !== 1)
-        .map(({ saleUnit, conversionFactorToBase, price }) => ({
-          unit: saleUnit,
-          quantity: stockUnitsPerSale(conversionFactorToBase),
-          price,
-        })),
+      portions: listPortions(product),
     })),
     ...[
       { kind: 'service' as const, records: services },
@@ -70,50 +56,81 @@ export function listCatalogChoices({ products, services, exams }: CatalogLists):
   ];
 }
 
+/** "UN" may stand for the bottle: "2 un" of insulin are no two of them. */
+export function listPortions({ saleUnits }: Pick<Product, 'saleUnits'>): SaleUnit[] {
+  return saleUnits.filter(({ conversionFactorToBase }) => conversionFactorToBase !== 1);
+}
+
 const findsChoice = searchedBy(({ name }: CatalogChoice) => [name]);
 
 export function findCatalogChoices(choices: readonly CatalogChoice[], search: string): CatalogChoice[] {
   return search.trim() === '' ? [] : choices.filter(findsChoice(search)).slice(0, MAX_RESULTS);
 }
 
+type Order = Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>;
+
 /** How much of an item a dose takes, where it says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
 export function measureDose(
-  { doseText, unit = '' }: Pick<TaskDetails, 'doseText' | 'unit'>,
-  portions: CatalogChoice['portions'] = [],
-): { said: string; taken: number; price: number } | undefined {
-  for (const portion of [{ unit, quantity: 1, price: 0 }, ...portions]) {
-    const amount = findAmount(doseText, portion.unit);
+  { doseText, unit = '' }: Pick<Order, 'doseText' | 'unit'>,
+  portions: readonly SaleUnit[] = [],
+): { said: string; taken: number; amount: number; portion: SaleUnit | undefined } | undefined {
+  for (const portion of [undefined, ...portions]) {
+    const { saleUnit, conversionFactorToBase } = portion ?? { saleUnit: unit, conversionFactorToBase: 1 };
+    const amount = findAmount(doseText, saleUnit);
     if (amount === undefined) continue;
-    const taken = roundTo(amount * portion.quantity, 4);
-    const inStock = portion.unit === unit ? '' : `, que são ${formatNumberInput(taken)} ${unit}`;
-    return {
-      said: `${formatNumberInput(amount)} ${portion.unit}${inStock}`,
-      taken,
-      price: amount * portion.price,
-    };
+    const taken = roundTo(amount * stockUnitsPerSale(conversionFactorToBase), 4);
+    const inStock = saleUnit === unit ? '' : `, que são ${formatNumberInput(taken)} ${unit}`;
+    return { said: `${formatNumberInput(amount)} ${saleUnit}${inStock}`, taken, amount, portion };
   }
   return undefined;
+}
+
+/**
+ * Of which portions visits would sell an order: of ten millilitres for a fifth of a bottle, also where "1,1 mg/kg" doesn't
+ * say so and somebody typed the fifth.
+ */
+function findPortions(order: Order, portions: readonly SaleUnit[]) {
+  const { quantity = 1 } = order;
+  const dose = measureDose(order, portions);
+  if (dose?.taken === quantity) return dose;
+  const portion = portions.find(({ conversionFactorToBase }) => conversionFactorToBase > 1);
+  if (!portion || Number.isInteger(quantity)) return undefined;
+  return { amount: roundTo(quantity / stockUnitsPerSale(portion.conversionFactorToBase), 4), portion };
 }
 
 /**
  * What its unit costs in this order. Ten millilitres cost ten times what visits ask for one, which is more than their share
  * of the bottle; but never more than the bottles that they are taken from.
  */
-export function priceOrder(
-  task: Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>,
-  item: CatalogChoice,
-): number {
-  const { taken = 0, price = 0 } = measureDose(task, item.portions) ?? {};
-  if (price <= 0 || taken <= 0 || taken !== task.quantity) return item.unitPrice;
-  const whole = Math.ceil(taken) * item.unitPrice;
-  return roundTo(whole > 0 ? Math.min(price, whole) / taken : price / taken, 4);
+export function priceOrder(order: Order, { portions, unitPrice }: CatalogChoice): number {
+  const { quantity = 1 } = order;
+  const { amount = 0, portion } = findPortions(order, portions) ?? {};
+  const price = amount * (portion?.price ?? 0);
+  if (price <= 0 || quantity <= 0) return unitPrice;
+  const whole = Math.ceil(quantity) * unitPrice;
+  return roundTo((whole > 0 ? Math.min(price, whole) : price) / quantity, 4);
+}
+
+/**
+ * As a visit's line: a fifth of a bottle, for the price of its ten millilitres, stood on the owner's bill with twice the price
+ * of the bottle, and cost that much once somebody corrected the fifth to a whole one.
+ */
+export function countAsSold(
+  order: Order & Pick<TaskDetails, 'unitPrice'>,
+  portions: readonly SaleUnit[] = [],
+): { quantity: number; unitPrice: number; saleUnit?: SaleUnit } {
+  const { quantity = 1, unitPrice = 0 } = order;
+  const { amount = 0, portion } = (!Number.isInteger(quantity) && findPortions(order, portions)) || {};
+  if (!portion || amount <= 0) return { quantity, unitPrice };
+  return {
+    quantity: amount,
+    unitPrice: roundTo((quantity * unitPrice) / amount, 6),
+    saleUnit: portion,
+  };
 }
 
 /** Says so where a dose takes another quantity of the item than was typed, or hardly the 1 that nobody typed. */
-export function findOtherDose(
-  task: Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>,
-  item?: CatalogChoice,
-): string | undefined {
+export function findOtherDose(task: Order, item?: CatalogChoice): string | undefined {
   const { doseText = '', quantity = 1 } = task;
   const dose = measureDose(task, item?.portions);
   const isOther = dose ? dose.taken !== quantity : quantity === 1 && isMeasured(task, item);
@@ -123,10 +140,7 @@ export function findOtherDose(
 const MEASURE = /\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?)(?!\p{L})/iu;
 
 /** By "1,1 mg/kg" a horse gets more than a millilitre, and less than a bottle of which another amount is drawn up. */
-function isMeasured(
-  { doseText = '', unit = '' }: Pick<TaskDetails, 'doseText' | 'unit'>,
-  item?: CatalogChoice,
-) {
+function isMeasured({ doseText = '', unit = '' }: Pick<Order, 'doseText' | 'unit'>, item?: CatalogChoice) {
   if (!MEASURE.test(doseText)) return false;
   if (['ML', 'UI'].includes(unit.toUpperCase()) || (item?.portions ?? []).length > 0) return true;
   const [held, drawnUp] = [item?.name, doseText].map((text) => findAmount(text, 'ML'));

@@ -1,8 +1,15 @@
+import type { Product } from '@/catalog/model/product-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
+import {
+  describeSoldForm,
+  ENCOUNTER_ITEM_SCHEMA_VERSION,
+  type EncounterItem,
+} from '@/encounters/domain/model/item.ts';
+import { nameOfSoldItem } from '@/encounters/domain/model/misnamed-items.ts';
 import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
+import { countAsSold, listPortions } from './catalog-choices.ts';
 import type { Hospitalization } from './hospitalization-record.ts';
 import type { TreatmentTask } from './treatment-task.ts';
 
@@ -35,18 +42,23 @@ export function buildTaskItem(
   encounter: Pick<Encounter, 'id'>,
   { animalId }: Pick<Hospitalization, 'animalId'>,
   task: TreatmentTask,
+  product?: Product,
 ): EncounterItem {
-  const { title, quantity = 1, unitPrice = 0, doseText, route } = task;
+  const { title, doseText, route } = task;
   const details = [doseText, route].filter(isNonBlankText).map((text) => text.trim());
   const now = new Date().toISOString();
-  const amounts = { quantity, unitPrice, discountAmount: 0 };
+  const { saleUnit, ...sold } = countAsSold(task, product && listPortions(product));
+  const amounts = { ...sold, discountAmount: 0 };
+  const form = saleUnit && describeSoldForm(saleUnit);
   return {
     ...catalogLinkOf(task),
     id: hospitalizationTaskItemId(task.id),
     schemaVersion: ENCOUNTER_ITEM_SCHEMA_VERSION,
     encounterId: encounter.id,
     animalId,
-    catalogItemName: title,
+    ...form,
+    // "1 × R$ 9,20" of a box would be the box.
+    catalogItemName: form && product?.name === title ? nameOfSoldItem(product, form).catalogItemName : title,
     catalogItemCode: '',
     ...amounts,
     // Unrounded, as every line: 24 doses came to 12 cents more than their paid bill, which nobody could ever charge.

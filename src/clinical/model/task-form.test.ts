@@ -120,14 +120,12 @@ describe('a medicine', () => {
 });
 
 describe('the quantity of an order', () => {
-  const dipyrone: CatalogChoice = {
-    kind: 'product',
-    id: 'p1',
-    name: 'Dipirona',
-    unit: 'FR',
-    unitPrice: 63,
-    portions: [{ unit: 'ML', quantity: 0.02, price: 2.6 }],
-  };
+  const saleUnits = [
+    { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
+    { id: 'u2', saleUnit: 'ML', conversionFactorToBase: 50, price: 2.6 },
+  ];
+  const bottle = normalizeProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', saleUnits });
+  const [dipyrone] = listCatalogChoices({ products: [bottle], services: [], exams: [] }) as [CatalogChoice];
   const type = (order: TaskForm, dose: string) => {
     const form = { ...order };
     for (let letters = 1; letters <= dose.length; letters += 1)
@@ -165,8 +163,10 @@ describe('the quantity of an order', () => {
     (dose, total) => {
       const { quantity = 0, unitPrice = 0 } = readTask(type(ordered, dose));
       expect(quantity * unitPrice).toBeCloseTo(total, 2);
-      const whole = { ...type(ordered, dose), ...changeQuantity(type(ordered, dose), '3', dipyrone) };
-      expect(readTask(whole)).toMatchObject({ quantity: 3, unitPrice: 63 });
+      const count = (typed: string) =>
+        readTask({ ...type(ordered, dose), ...changeQuantity(type(ordered, dose), typed, dipyrone) });
+      expect(count('3')).toMatchObject({ quantity: 3, unitPrice: 63 });
+      expect(count('0,2')).toMatchObject({ quantity: 0.2, unitPrice: 130 });
     },
   );
 

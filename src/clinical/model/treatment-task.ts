@@ -115,7 +115,7 @@ export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentT
   return joinPresent([doseText, unit && !isAmountSaid && `${formatNumberInput(quantity)} ${unit}`, route]);
 }
 
-const DRAWN_UP = ['ML', 'CP', 'DOSE'];
+const DRAWN_UP = ['ML', 'UI', 'CP', 'DOSE'];
 
 /** Beside "0,5 mL" it only tells the shelf that they are "0,01 FR". */
 function isPartOfBottle(doseText: string, quantity: number, unit = ''): boolean {

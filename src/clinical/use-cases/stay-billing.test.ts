@@ -1,6 +1,7 @@
-import { anEncounter } from '@tests/support/records.ts';
+import { anEncounter, aProduct } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
 import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import { createEncounterFinancialSnapshot } from '@/finance/model/charge.ts';
@@ -48,6 +49,34 @@ it("bills a dose once, on the visit and not on an animal's copy of it", async ()
     },
   ]);
   expect(await encounterItems.listByEncounter(copyId)).toEqual([]);
+});
+
+it.each([
+  ['10 mL', 0.2, 130, 'Dipirona (mL)', 10, 2.6],
+  ['25 mg/kg', 0.2, 130, 'Dipirona (mL)', 10, 2.6],
+  ['40 mL', 0.8, 78.75, 'Dipirona (mL)', 40, 1.575],
+  ['50 mL', 1, 63, 'Dipirona', 1, 63],
+  ['meio frasco', 0.5, 63, 'Dipirona', 0.5, 63],
+])('bills "%s" of a bottle as visits do, and takes %d of it', async (doseText, taken, price, ...line) => {
+  const { stayBilling, encounterItems, products } = await openHospital();
+  const saleUnits = [
+    { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
+    { id: 'u2', displayName: 'Dipirona (mL)', saleUnit: 'ML', conversionFactorToBase: 50, price: 2.6 },
+  ];
+  const bottle = aProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', stockQuantity: 5 });
+  await products.upsert(normalizeProduct({ ...bottle, saleUnits }));
+  const order = {
+    title: 'Dipirona',
+    doseText,
+    productId: 'p1',
+    unit: 'FR',
+    quantity: taken,
+    unitPrice: price,
+  };
+  await stayBilling.postTask(stayIn('v1'), { ...dose, ...order });
+  const [item] = await encounterItems.listByEncounter('v1');
+  expect([item?.catalogItemName, item?.quantity, item?.unitPrice]).toEqual(line);
+  expect((await products.getById('p1'))?.stockQuantity).toBe(5 - taken);
 });
 
 it('leaves off the bill what the vet took off it', async () => {

@@ -16,7 +16,7 @@ import {
 import type { TreatmentTask } from '../model/treatment-task.ts';
 
 interface StayBillingDependencies extends EncounterOperations {
-  stores: Pick<Stores, 'encounters' | 'encounterItems'>;
+  stores: Pick<Stores, 'encounters' | 'encounterItems' | 'products'>;
 }
 
 export interface StayPatient
@@ -82,10 +82,13 @@ export class StayBilling {
       };
     }
     // Also a line that the vet took off the bill: it must not come back.
-    const known = await this.deps.stores.encounterItems.getById(hospitalizationTaskItemId(task.id));
+    const { encounterItems, products } = this.deps.stores;
+    const known = await encounterItems.getById(hospitalizationTaskItemId(task.id));
     if (known) return { status: 'already_posted' };
     if (!isOpenEncounterStatus(encounter.status)) return refuseClosed(encounter);
-    const added = await this.deps.mutateEncounterItem.addItem({ item: buildTaskItem(encounter, stay, task) });
+    const product = task.productId ? await products.getById(task.productId) : undefined;
+    const item = buildTaskItem(encounter, stay, task, product);
+    const added = await this.deps.mutateEncounterItem.addItem({ item });
     if (!added.success) return { status: 'failed', error: added.message };
     return { status: 'posted', encounterNumber: encounter.encounterNumber, stockAlerts: added.stockAlerts };
   }

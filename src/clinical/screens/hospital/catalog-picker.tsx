@@ -6,6 +6,7 @@ import { EXAMS, PRODUCTS, SERVICES } from '@/catalog/widgets/live-catalog.ts';
 import {
   CATALOG_KIND_LABELS,
   type CatalogChoice,
+  countAsSold,
   findCatalogChoices,
   findOtherDose,
   listCatalogChoices,
@@ -29,13 +30,14 @@ export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
   // Another title changes neither what is billed nor what leaves the shelf.
   const name = item?.name ?? title;
   const typed = { doseText, unit, quantity: parseFormNumber(quantity, 1) };
-  const price = formatCurrencyBRL(Number(unitPrice));
-  const total = formatCurrencyBRL(typed.quantity * Number(unitPrice));
+  const sold = countAsSold({ ...typed, unitPrice: Number(unitPrice) }, item?.portions);
+  const price = formatCurrencyBRL(sold.unitPrice);
+  const total = formatCurrencyBRL(sold.quantity * sold.unitPrice);
+  const amount = `${formatNumberInput(sold.quantity)} ${sold.saleUnit?.saleUnit ?? ''}`.trim();
   const details = [
     catalogKind && CATALOG_KIND_LABELS[catalogKind],
     unit,
-    unitPrice &&
-      (typed.quantity === 1 ? price : `${formatNumberInput(typed.quantity)} × ${price} = ${total}`),
+    unitPrice && (typed.quantity === 1 ? price : `${amount} × ${price} = ${total}`),
   ];
   const otherDose = findOtherDose(typed, item);
   return (

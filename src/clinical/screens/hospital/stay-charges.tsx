@@ -23,7 +23,9 @@ export function StayCharges({ stay }: { stay: Hospitalization }) {
           <li key={id}>
             <b>{description}</b>
             <span>
-              {formatNumberInput(quantity)} × {formatCurrencyBRL(unitPrice)} ={' '}
+              {/* Of a part of a bottle, the bill says what its millilitres cost: no bottle has this price. */}
+              {Number.isInteger(quantity) &&
+                `${formatNumberInput(quantity)} × ${formatCurrencyBRL(unitPrice)} = `}
               <b>{formatCurrencyBRL(quantity * unitPrice)}</b>
             </span>
           </li>

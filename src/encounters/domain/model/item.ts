@@ -1,3 +1,4 @@
+import type { SaleUnit } from '@/catalog/model/product-record.ts';
 import { textFields } from '@/lib/stored-values.ts';
 import { parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 import { numberOrZero, roundToTwoDecimals } from './amounts.ts';
@@ -60,6 +61,23 @@ export interface EncounterItem {
   deletedAt?: string | null;
   createdAt: string;
   updatedAt: string;
+}
+
+/** What a line keeps of the form in which its product is sold. */
+export function describeSoldForm({
+  id,
+  displayName,
+  saleUnit,
+  conversionFactorToBase,
+  pricingPolicy,
+}: SaleUnit) {
+  return {
+    saleUnitId: id,
+    saleUnitName: displayName,
+    saleUnit,
+    saleUnitConversionFactorToBase: conversionFactorToBase,
+    saleUnitPricingPolicy: pricingPolicy,
+  };
 }
 
 export function normalizeEncounterItem(value: unknown): EncounterItem {

@@ -1,4 +1,8 @@
-import { ENCOUNTER_ITEM_SCHEMA_VERSION, type EncounterItem } from '@/encounters/domain/model/item.ts';
+import {
+  describeSoldForm,
+  ENCOUNTER_ITEM_SCHEMA_VERSION,
+  type EncounterItem,
+} from '@/encounters/domain/model/item.ts';
 import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput, formatPriceInput, isNumberText, parseFormNumber } from '@/lib/money-input.ts';
@@ -109,13 +113,7 @@ export function buildEncounterItem(
     catalogItemId,
     catalogItemName: name,
     catalogItemCode: code,
-    ...(saleUnit && {
-      saleUnitId: saleUnit.id,
-      saleUnitName: saleUnit.displayName,
-      saleUnit: saleUnit.saleUnit,
-      saleUnitConversionFactorToBase: saleUnit.conversionFactorToBase,
-      saleUnitPricingPolicy: saleUnit.pricingPolicy,
-    }),
+    ...(saleUnit && describeSoldForm(saleUnit)),
     ...amounts,
     totalPrice: lineTotal(amounts),
     notes: form.notes,
