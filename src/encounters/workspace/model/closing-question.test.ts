@@ -31,7 +31,7 @@ it('points out whose horse it is where the bill would go to another client', () 
     const visit = { encounterDate: todayLocalDate(), clientId: 'beto', clientName: 'Beto', animals };
     return askToSendToBatch(visit).description;
   };
-  expect(ask({})).toMatch(/^Confira o cliente: Lua é de Ana, e o atendimento está em nome de Beto\. /);
+  expect(ask({})).toMatch(/^Confira o cliente: Lua hoje é de Ana, e o atendimento está em nome de Beto\. /);
   const ownerShares = ['ana', 'beto'].map((clientId) => ({ clientId, clientName: '', percent: 50 }));
   for (const known of [{ clientId: 'beto' }, { clientId: '' }, { ownerShares }])
     expect(ask(known)).not.toContain('Confira');

@@ -39,11 +39,14 @@ function pointOut(visit: ReviewedVisit): string {
   return askForYear(visit.encounterDate) + askForClient(visit);
 }
 
-/** An owner who was entered by mistake, and corrected in the animal's record alone, would get the bill. */
+/**
+ * An owner who was entered by mistake, and corrected in the animal's record alone, would get the bill. "Hoje", for whoever
+ * has sold it since still owes what was done before.
+ */
 function askForClient({ animals, clientId, clientName }: ReviewedVisit): string {
   const animal = animals.find((each) => isOfAnotherClient(each, clientId));
   if (!animal) return '';
-  return `Confira o cliente: ${animal.name} é de ${animal.clientName}, e o atendimento está em nome de ${clientName}. `;
+  return `Confira o cliente: ${animal.name} hoje é de ${animal.clientName}, e o atendimento está em nome de ${clientName}. `;
 }
 
 /**

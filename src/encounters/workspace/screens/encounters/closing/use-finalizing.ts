@@ -4,6 +4,7 @@ import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useKeptRefusal } from '@/app/kept-refusal.ts';
 import { useLiveQuery } from '@/app/live-query.ts';
+import { useLiveRecords } from '@/app/live-records.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
 import { isReopenedForBatchEdit } from '@/encounters/domain/model/inventory-state.ts';
@@ -18,6 +19,7 @@ import {
   splitIntoLines,
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
+import { CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { requestSync } from '@/platform/window-events.ts';
 import { showToast } from '@/ui/index.ts';
 import { findMarginRefusal } from '../margin-refusal.ts';
@@ -36,6 +38,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const { userId, user, permissions: userPermissions } = useCurrentUser();
   const kmRate = resolveCompanyKmRate(useAppField('companyProfile'));
   const by = { actor: { id: userId, login: user?.login }, userPermissions };
+  const { records: clients } = useLiveRecords(CLIENTS);
   const confirmation = useConfirmation();
   const { refusal, refuse, attempt } = useKeptRefusal();
   const [chosenMode, setMode] = useState<ClosingMode>();
@@ -138,7 +141,9 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       refuse(found ?? '');
       if (found) return;
       const { encounterDate, clientId, clientName } = open.form.form;
-      const visit = { encounterDate, clientId, clientName, animals: open.animals, total };
+      // Merged since they were chosen, the client still owns the animals: saving finds the entry that stays.
+      const animals = clients?.some(({ id }) => id === clientId) ? open.animals : [];
+      const visit = { encounterDate, clientId, clientName, animals, total };
       confirmation.ask(mode === 'batch' ? askToSendToBatch(visit) : askToFinalize(visit, plan), close);
     },
   };
