@@ -137,7 +137,7 @@ export function findOtherDose(task: Order, item?: CatalogChoice): string | undef
   return isOther ? `Atenção: a dose diz ${dose?.said ?? doseText.trim()}` : undefined;
 }
 
-const MEASURE = /\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?)(?!\p{L})/iu;
+const MEASURE = /\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?|gotas?(?!\s*\/\s*min))(?!\p{L})/iu;
 
 /** By "1,1 mg/kg" a horse gets more than a millilitre, and less than a bottle of which another amount is drawn up. */
 function isMeasured({ doseText = '', unit = '' }: Pick<Order, 'doseText' | 'unit'>, item?: CatalogChoice) {

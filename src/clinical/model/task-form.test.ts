@@ -194,6 +194,8 @@ it.each([
   ['0,5 UI/kg', '1', ' Atenção: a dose diz 0,5 UI/kg, a quantidade 1 UI.'],
   ['2 UI + 2 UI', '1', ' Atenção: a dose diz 2 UI + 2 UI, a quantidade 1 UI.'],
   ['4', '6', ' Atenção: a dose diz 4, sem unidade.'],
+  ['1/2', '1', ' Atenção: a dose diz 1/2, sem unidade.'],
+  ['2 unid', '1', ' Atenção: a dose diz 2 UI, a quantidade 1 UI.'],
 ])('says of %s, %s units at a time: "%s"', (doseText, quantity, warning) => {
   expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'UI' })))).toBe(warning);
 });
@@ -202,6 +204,8 @@ it.each([
   ['10 mL', ' Atenção: a dose diz 10 mL, a quantidade 1 FR.'],
   ['2 litros', ' Atenção: a dose diz 2 litros, a quantidade 1 FR.'],
   ['1,1 mg/kg', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 1 FR.'],
+  ['12 gotas', ' Atenção: a dose diz 12 gotas, a quantidade 1 FR.'],
+  ['20 gotas/min', ''],
   ['500 mL', ''],
   ['1 frasco', ''],
 ])('says of %s of a bottle whose name tells that it holds 500 mL: "%s"', (doseText, warning) => {
@@ -269,6 +273,7 @@ it.each([
   ['1 1/2 comp', '1,5 CP, que são 0,15 FR'],
   ['1 e 1/2 comprimido', '1,5 CP, que são 0,15 FR'],
   ['meio comprimido', '0,5 CP, que são 0,05 FR'],
+  ['um comprimido', '1 CP, que são 0,1 FR'],
   ['1 comprimido e meio', '1,5 CP, que são 0,15 FR'],
   ['5 cc por via IV', '5 ML, que são 0,1 FR'],
   ['0,2 L', '200 ML, que são 4 FR'],

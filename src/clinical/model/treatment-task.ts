@@ -142,7 +142,7 @@ const SEVERAL = /\+|(?<!\p{L})x\s*\d|(\p{L}+)\s*(?:a|até|ou|[-–])\s*[\d.,]+\s
 /** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" and "1 a 2 mL" don't. */
 export function findAmount(doseText = '', unit = ''): number | undefined {
   if (SEVERAL.test(doseText)) return undefined;
-  const text = spellHalves(doseText);
+  const text = spellNumbers(doseText);
   for (const { 0: match, index, groups } of text.matchAll(AMOUNTS)) {
     const units = countUnits(groups?.['unit'] ?? '', unit);
     if (units > 0 && !RATE.test(text.slice(index + match.length)))
@@ -151,9 +151,11 @@ export function findAmount(doseText = '', unit = ''): number | undefined {
   return undefined;
 }
 
-/** "Meio comprimido", and "1 comprimido e meio" as "1 1/2 comprimido". */
-function spellHalves(doseText: string): string {
+/** "Um comprimido", "meio comprimido", and "1 comprimido e meio" as "1 1/2 comprimido". */
+function spellNumbers(doseText: string): string {
   return doseText
+    .replace(/(?<!\p{L})uma?(?!\p{L})/giu, '1')
+    .replace(/(?<!\p{L})(?:dois|duas)(?!\p{L})/giu, '2')
     .replace(/½|(?<!\p{L})mei[oa](?!\p{L})/giu, ' 1/2')
     .replace(/(?<![\d.,/])(\d+)\s*(\p{L}+)\.?\s+e\s+(\d\/\d)(?!\s*h)/gu, '$1 $3 $2');
 }
@@ -176,6 +178,7 @@ const WRITTEN_OUT: Readonly<Record<string, string>> = {
   LITRO: 'L',
   U: 'UI',
   UNIDADE: 'UI',
+  UNID: 'UI',
 };
 
 /** "Comprimidos" are what the catalog counts as "CP". */
