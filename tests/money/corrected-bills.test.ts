@@ -65,7 +65,8 @@ it.each(crossWithPayments(MISTYPED))(
     const correct: Story = async (desk) => {
       await desk.reopen('A');
       await desk.correct('A', VISIT);
-      await desk.close('A', LATER);
+      // By the terms that it then proposes.
+      await desk.close('A', {});
     };
     const corrected = await tell(bill(wrong), payAll(before), correct, payAll(after));
     expect(corrected).toEqual(await tell(bill(VISIT), payAll([...before, ...after])));

@@ -1,5 +1,6 @@
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
+import { listOwedDates } from '../model/owed-dates.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
@@ -17,6 +18,13 @@ export class LoadAlreadyPaidUseCase {
     const encounter = await this.deps.stores.encounters.getById(encounterId);
     const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
     return countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID);
+  }
+
+  /** When the visit was to be paid before it was corrected; nothing where it was. `total`: of the next bill. */
+  async findOwedDates(encounterId: string, total: number): Promise<readonly string[]> {
+    const encounter = await this.deps.stores.encounters.getById(encounterId);
+    const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
+    return kept ? listOwedDates(kept) : [];
   }
 
   /** What keeps a visit from being billed alone: the bill of its batch, or those of its animal's owners. */

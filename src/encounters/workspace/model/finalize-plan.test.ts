@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
+import { todayLocalDate } from '@/lib/dates.ts';
 import {
   buildFinalizePlan,
   changeFinalizeForm,
@@ -67,6 +68,15 @@ describe('one payment', () => {
       openAmount,
       error: undefined,
     });
+  });
+
+  it('stays owed since its day where a corrected visit was, unless it is paid now after all', () => {
+    const terms = { ...NOTHING_PAID, total: 100 };
+    const owed = createFinalizeForm(['2026-02-10']);
+    const read = (form: FinalizeForm) => buildFinalizePlan(form, terms, splitIntoLines(form, terms), NOW);
+    expect(read(owed)).toMatchObject({ openAmount: 100, installments: [{ dueAt: '2026-02-10' }] });
+    const paid = changeFinalizeForm(owed, { paymentType: 'cash_sale' });
+    expect(read(paid)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
   });
 
   it('leaves it to the method to settle where nobody said more', () => {

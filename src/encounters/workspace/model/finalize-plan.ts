@@ -13,7 +13,7 @@ import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
 import type { PlannedInstallment } from '@/finance/model/charge.ts';
 import { coveredBefore, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
-import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
+import { daysBetweenIsoDates, localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 
@@ -43,6 +43,8 @@ export interface FinalizeForm {
   installmentIntervalDays: number;
   /** Money changes hands while the visit is closed. */
   receivesNow: boolean;
+  /** It was owed before the visit was corrected, and still is. */
+  isOwed: boolean;
   /** Null for all that is still owed. */
   receivedPart: number | null;
   notes: string;
@@ -69,17 +71,23 @@ export interface FinalizePlan {
 /** A line as somebody edited it; nobody has touched an `autoSettle` that isn't there. */
 export type EditedLine = Omit<InstallmentLine, 'autoSettle'> & { autoSettle?: boolean };
 
-export function createFinalizeForm(): FinalizeForm {
+/**
+ * `owedDates`: of a visit that was billed before and not paid. Proposed as a PIX of today, whose money is there at once, a
+ * debt would be gone with every correction.
+ */
+export function createFinalizeForm(owedDates: readonly string[] = []): FinalizeForm {
+  const [firstDueAt = todayLocalDate(), secondDueAt] = owedDates;
   return {
     paymentType: 'receivable',
     method: 'pix',
-    paymentCondition: AT_ONCE,
-    billingType: 'single',
-    firstDueAt: todayLocalDate(),
+    paymentCondition: owedDates.length > 0 ? '' : AT_ONCE,
+    billingType: secondDueAt ? 'installment' : 'single',
+    firstDueAt,
     unreadableDate: '',
-    installmentsCount: 1,
-    installmentIntervalDays: 30,
+    installmentsCount: Math.max(1, owedDates.length),
+    installmentIntervalDays: (secondDueAt && daysBetweenIsoDates(secondDueAt, firstDueAt)) || 30,
     receivesNow: false,
+    isOwed: owedDates.length > 0,
     receivedPart: null,
     notes: '',
   };
@@ -87,8 +95,14 @@ export function createFinalizeForm(): FinalizeForm {
 
 /** Keeps together what belongs together, whichever of it was changed. */
 export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeForm>): FinalizeForm {
+  const isPaidOtherwise = [change.method, change.paymentType, change.receivesNow].some(
+    (each) => each !== undefined,
+  );
   return {
     ...form,
+    // Paid after all, it is paid today.
+    ...(form.isOwed && isPaidOtherwise && { isOwed: false, firstDueAt: todayLocalDate() }),
+    ...(change.firstDueAt !== undefined && { isOwed: false }),
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
     ...(change.billingType && followBillingType(form, change.billingType)),
     ...(change.paymentType && { receivesNow: change.paymentType === 'cash_sale', receivedPart: null }),
@@ -169,7 +183,8 @@ export function buildFinalizePlan(
 }
 
 function isTicked(line: EditedLine, form: FinalizeForm, now: string): boolean {
-  return line.autoSettle ?? (isReceivedNow(form) || settlesAtOnce(line, form.method, localDateOf(now)));
+  const isPaidAtOnce = !form.isOwed && settlesAtOnce(line, form.method, localDateOf(now));
+  return line.autoSettle ?? (isReceivedNow(form) || isPaidAtOnce);
 }
 
 function planSinglePayment(form: FinalizeForm, bill: BilledTotal, now: string): PlannedInstallment[] {
@@ -179,7 +194,8 @@ function planSinglePayment(form: FinalizeForm, bill: BilledTotal, now: string): 
   const today = localDateOf(now);
   const dueAt = form.firstDueAt || today;
   // The method then decides: a PIX that is due today is there at once.
-  if (!isReceivedNow(form)) return [{ amount: total, dueAt, paymentMethod }];
+  if (!isReceivedNow(form))
+    return [{ amount: total, dueAt, paymentMethod, ...(form.isOwed && { autoSettle: false }) }];
   const owed = Math.max(0, toCents(total) - covered);
   const received = receivedPart === null ? owed : Math.min(owed, toCents(receivedPart));
   if (received === owed || received === 0) {

@@ -125,8 +125,9 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
 }
 
 /** What the method by itself says about the money. */
-function describeMethod({ method, firstDueAt }: FinalizeForm): string {
+function describeMethod({ method, firstDueAt, isOwed }: FinalizeForm): string {
   const label = MONEY_PAYMENT_METHOD_LABELS[method];
+  if (isOwed) return 'Como antes da correção: a cobrança continua EM ABERTO no contas a receber.';
   if (!isImmediatePaymentMethod(method)) {
     return `${label}: recebimento futuro — a cobrança fica EM ABERTO no contas a receber.`;
   }

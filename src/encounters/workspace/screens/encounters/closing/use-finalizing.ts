@@ -42,7 +42,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const confirmation = useConfirmation();
   const { refusal, refuse, attempt } = useKeptRefusal();
   const [chosenMode, setMode] = useState<ClosingMode>();
-  const [form, setForm] = useState(createFinalizeForm);
+  const [typed, setTyped] = useState<FinalizeForm>();
   const [edited, setEdited] = useState<EditedPlan | null>(null);
 
   useEffect(askForNews, []);
@@ -53,11 +53,13 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       const { loadAlreadyPaid } = encountersUseCases;
       return {
         before: await loadAlreadyPaid.execute(encounter.id, total),
+        proposed: createFinalizeForm(await loadAlreadyPaid.findOwedDates(encounter.id, total)),
         obstacle: await loadAlreadyPaid.findObstacle(encounter.id),
       };
     }, [encounter.id, total]),
   );
-  const { before = NOTHING_PAID, obstacle } = earlier.result ?? {};
+  const { before = NOTHING_PAID, proposed = createFinalizeForm(), obstacle } = earlier.result ?? {};
+  const form = typed ?? proposed;
   const mode = chosenMode ?? (obstacle === 'batch' ? 'batch' : initialMode);
   const bill = { total, ...before };
   const identity = identifyFinalizePlan(form, bill);
@@ -119,7 +121,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
     form,
     change(change: Partial<FinalizeForm>) {
       refuse('');
-      setForm(changeFinalizeForm(form, change));
+      setTyped(changeFinalizeForm(form, change));
     },
     changeLine(place: number, change: Partial<EditedLine>) {
       refuse('');
