@@ -113,6 +113,16 @@ it('suggests a price only where the purchase made a product dearer, to whoever m
   expect(buildPriceReviewDrafts(anInvoice(), [{ ...product, realCost: 12 }])).toEqual([]);
 });
 
+it.each([
+  ['a cost that was mistyped', 1, 15, false],
+  ['twice the cost', 6, 15, true],
+  ['a price below the new cost', 3, 11, true],
+])('proposes another price, or leaves it, after %s', (_case, realCost, salePrice, selected) => {
+  const markupPercent = (salePrice / realCost - 1) * 100;
+  const product = aProduct({ id: 'soro', realCost, salePrice, markupPercent });
+  expect(buildPriceReviewDrafts(anInvoice(), [product])).toMatchObject([{ selected }]);
+});
+
 it('unlinks a line that is to become a product of its own', () => {
   const item = createEmptyPurchaseDocumentItem({ ...LINE, canonicalProductId: 'soro', description: 'LUVA' });
   const created = applyPurchaseItemEdit(item, describeCreation(item, createdProductToForm(item)));

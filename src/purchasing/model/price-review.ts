@@ -235,7 +235,11 @@ function reviewSaleUnit(unit: SaleUnit, product: Product, terms: UnitTerms) {
   const rise = roundTo(suggestedSalePrice - unit.price, 4);
   // Two decimals of a markup don't tell a dear price to the cent: R$ 399,90 would be proposed at R$ 399,91.
   const leastChange = 0.009 + newSaleUnitCost / 20_000;
-  const selected = maySuggest && (isCheaper ? -rise : rise) > leastChange;
+  const isChanged = (isCheaper ? -rise : rise) > leastChange;
+  // A glove of R$ 1,50 whose cost was first entered as R$ 0,01 seems to earn 150 times that: the next invoice would make it
+  // one of R$ 60. No purchase triples a price that still covers its cost.
+  const isMistyped = unit.price > newSaleUnitCost && suggestedSalePrice >= 3 * unit.price;
+  const selected = maySuggest && isChanged && !isMistyped;
   const price = selected ? suggestedSalePrice : unit.price;
   const markup =
     computeMarkupPercent(newSaleUnitCost, price) ||
