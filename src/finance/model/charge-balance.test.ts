@@ -130,21 +130,32 @@ it.each([
   expect(buildReceivableRow(balance, undefined).remaining).toBe(openAmount);
 });
 
-it('still asks for an installment that is smaller than the fees paid with the other one', () => {
-  const withFees = [97, 3].map((amount, place) =>
-    anInstallment({
-      id: `i${place}`,
-      chargeId: 'ch1',
-      installmentNumber: place + 1,
-      amount,
-      feeAmount: 5,
-      totalDue: amount + 5,
-      paidAmount: place === 0 ? 102 : 0,
-    }),
-  );
-  const records = { charge, installments: withFees, payments: [payment('p1', 102)], credits: [] };
-  expect(balanceOfCharge(records, NOW)).toMatchObject({ charge: { status: 'partial' }, openAmount: 8 });
-});
+it.each([
+  ['nobody paid', 0, []],
+  ['was given back', 8, [payment('p2', 8), reversal(payment('p2', 8))]],
+] as const)(
+  'still asks for an installment that is smaller than the fees paid with the other one: it %s',
+  (_, held, others) => {
+    const withFees = [97, 3].map((amount, place) =>
+      anInstallment({
+        id: `i${place}`,
+        chargeId: 'ch1',
+        installmentNumber: place + 1,
+        amount,
+        feeAmount: 5,
+        totalDue: amount + 5,
+        paidAmount: place === 0 ? 102 : held,
+      }),
+    );
+    const records = {
+      charge,
+      installments: withFees,
+      payments: [payment('p1', 102), ...others],
+      credits: [],
+    };
+    expect(balanceOfCharge(records, NOW)).toMatchObject({ charge: { status: 'partial' }, openAmount: 8 });
+  },
+);
 
 it('still asks for a charge whose installments are all out of use, as its row does', () => {
   const cancelled = installments([100, 0]).map((each) => ({ ...each, status: 'cancelled' as const }));

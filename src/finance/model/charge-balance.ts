@@ -86,8 +86,10 @@ function withFeesBesideTotal(charge: Charge, payable: readonly Installment[]): C
   // Interest is a fee of its installment, too, but the total has it already.
   const areBesideTotal = sumCents(payable.map(({ totalDue }) => totalDue)) === withFeesCents;
   if (feeCents <= 0 || !areBesideTotal) return charge;
-  // Fees that were paid may add up to more than an installment that nobody has paid.
-  const isBareTotalPaid = paidCents >= totalCents && payable.every(isPaidButForFee);
+  // Fees that were paid may add up to more than an installment that nobody has paid, or whose money was given back: until the
+  // bill is settled anew, that still stands on its installment.
+  const isHeld = sumCents(payable.map(({ paidAmount }) => paidAmount)) <= paidCents;
+  const isBareTotalPaid = paidCents >= totalCents && isHeld && payable.every(isPaidButForFee);
   const owedCents = isBareTotalPaid ? Math.min(paidCents, withFeesCents) : withFeesCents;
   return withPaidAmount({ ...charge, totalAmount: fromCents(owedCents) }, charge.paidAmount);
 }
