@@ -1,7 +1,11 @@
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { toCents } from '@/lib/money.ts';
 
-/** When the installments of a bill are due, paid ones too, as long as something of it is owed. */
+/** Each once: corrected before, a bill asks for the rest of a part payment beside it. */
+const listDays = (installments: ChargeRecords['installments']): string[] =>
+  [...new Set(installments.map(({ dueAt }) => dueAt.slice(0, 10)))].sort();
+
+/** When the installments of a bill are due, paid ones too, as long as several are owed: the next plan asks for the whole bill. */
 export function listOwedDates({
   charge,
   installments,
@@ -14,6 +18,8 @@ export function listOwedDates({
   const asked = installments.filter(({ status, createdAt }) =>
     charge.status === 'cancelled' ? createdAt === latest : status !== 'cancelled',
   );
-  const isOwed = asked.some(({ paidAmount, totalDue }) => toCents(paidAmount) < toCents(totalDue));
-  return isOwed ? asked.map(({ dueAt }) => dueAt.slice(0, 10)).sort() : [];
+  const unpaid = listDays(
+    asked.filter(({ paidAmount, totalDue }) => toCents(paidAmount) < toCents(totalDue)),
+  );
+  return unpaid.length > 1 ? listDays(asked) : unpaid;
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
-import { todayLocalDate } from '@/lib/dates.ts';
+import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import {
   buildFinalizePlan,
   changeFinalizeForm,
@@ -73,10 +73,29 @@ describe('one payment', () => {
   it('stays owed since its day where a corrected visit was, unless it is paid now after all', () => {
     const terms = { ...NOTHING_PAID, total: 100 };
     const owed = createFinalizeForm(['2026-02-10']);
-    const read = (form: FinalizeForm) => buildFinalizePlan(form, terms, splitIntoLines(form, terms), NOW);
+    const read = (form: FinalizeForm) => buildFinalizePlan(form, terms, [], new Date().toISOString());
     expect(read(owed)).toMatchObject({ openAmount: 100, installments: [{ dueAt: '2026-02-10' }] });
     const paid = changeFinalizeForm(owed, { paymentType: 'cash_sale' });
     expect(read(paid)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
+    expect(read(changeFinalizeForm(owed, { method: 'cash' }))).toMatchObject({ receivedNow: 100 });
+  });
+
+  it.each<[string, Partial<FinalizeForm>[], string]>([
+    ['was to be paid by bank transfer', [{ method: 'bank_transfer' }], '2026-02-10'],
+    ['seemed to be paid', [{ paymentType: 'cash_sale' }, { paymentType: 'receivable' }], '2026-02-10'],
+    ['has its due date corrected', [{ firstDueAt: '2026-02-12' }], '2026-02-12'],
+    [
+      'is to be paid in cash one day',
+      [{ firstDueAt: addDays(todayLocalDate(), 5) }, { method: 'cash' }],
+      addDays(todayLocalDate(), 5),
+    ],
+  ])('stays owed where it %s', (_, changes, dueAt) => {
+    const form = changes.reduce(changeFinalizeForm, createFinalizeForm(['2026-02-10']));
+    const bill = { ...NOTHING_PAID, total: 100 };
+    expect(buildFinalizePlan(form, bill, [], new Date().toISOString())).toMatchObject({
+      openAmount: 100,
+      installments: [{ dueAt }],
+    });
   });
 
   it('leaves it to the method to settle where nobody said more', () => {

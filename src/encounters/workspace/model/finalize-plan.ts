@@ -43,7 +43,9 @@ export interface FinalizeForm {
   installmentIntervalDays: number;
   /** Money changes hands while the visit is closed. */
   receivesNow: boolean;
-  /** It was owed before the visit was corrected, and still is. */
+  /** When the visit was to be paid before it was corrected; empty where it wasn't owed. */
+  owedSince: string;
+  /** It was owed then, and still is. */
   isOwed: boolean;
   /** Null for all that is still owed. */
   receivedPart: number | null;
@@ -87,6 +89,7 @@ export function createFinalizeForm(owedDates: readonly string[] = []): FinalizeF
     installmentsCount: Math.max(1, owedDates.length),
     installmentIntervalDays: (secondDueAt && daysBetweenIsoDates(secondDueAt, firstDueAt)) || 30,
     receivesNow: false,
+    owedSince: owedDates[0] ?? '',
     isOwed: owedDates.length > 0,
     receivedPart: null,
     notes: '',
@@ -95,14 +98,8 @@ export function createFinalizeForm(owedDates: readonly string[] = []): FinalizeF
 
 /** Keeps together what belongs together, whichever of it was changed. */
 export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeForm>): FinalizeForm {
-  const isPaidOtherwise = [change.method, change.paymentType, change.receivesNow].some(
-    (each) => each !== undefined,
-  );
-  return {
+  const changed = {
     ...form,
-    // Paid after all, it is paid today.
-    ...(form.isOwed && isPaidOtherwise && { isOwed: false, firstDueAt: todayLocalDate() }),
-    ...(change.firstDueAt !== undefined && { isOwed: false }),
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
     ...(change.billingType && followBillingType(form, change.billingType)),
     ...(change.paymentType && { receivesNow: change.paymentType === 'cash_sale', receivedPart: null }),
@@ -112,6 +109,13 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
       isImmediatePaymentMethod(change.method) && { receivesNow: form.paymentType === 'cash_sale' }),
     ...change,
   };
+  const isAboutPayment = Boolean(change.method || change.paymentType) || change.receivesNow !== undefined;
+  if (form.owedSince === '' || !isAboutPayment) return changed;
+  const isOwed = !isReceivedNow(changed) && !isImmediatePaymentMethod(change.method);
+  // Paid after all, it is paid today. Thought better of, or to be a bank transfer, it is owed since its day.
+  const [before, after] = isOwed ? [todayLocalDate(), form.owedSince] : [form.owedSince, todayLocalDate()];
+  const isProposed = isOwed !== form.isOwed && form.firstDueAt === before;
+  return { ...changed, isOwed, ...(isProposed && { firstDueAt: after }) };
 }
 
 /** Three installments that read "À vista" say what nobody agreed upon. */

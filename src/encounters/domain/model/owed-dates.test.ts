@@ -1,0 +1,40 @@
+import { aCharge, anInstallment } from '@tests/support/records.ts';
+import { expect, it } from 'vitest';
+import { listOwedDates } from './owed-dates.ts';
+
+const [JANUARY, FEBRUARY, MARCH] = ['2026-01-10', '2026-02-10', '2026-03-10'] as const;
+
+it.each([
+  [
+    'a part was paid, and the rest is asked for beside it',
+    [
+      [JANUARY, 100],
+      [JANUARY, 0],
+    ],
+    [JANUARY],
+  ],
+  [
+    'only the last one is left',
+    [
+      [JANUARY, 100],
+      [FEBRUARY, 100],
+      [MARCH, 0],
+    ],
+    [MARCH],
+  ],
+  [
+    'the first one is paid',
+    [
+      [JANUARY, 100],
+      [FEBRUARY, 0],
+      [MARCH, 0],
+    ],
+    [JANUARY, FEBRUARY, MARCH],
+  ],
+  ['all is paid', [[JANUARY, 100]], []],
+] as const)('names the days that the next bill keeps where %s', (_, asked, days) => {
+  const installments = asked.map(([dueAt, paidAmount], place) =>
+    anInstallment({ id: `${place}`, amount: 100, totalDue: 100, dueAt, paidAmount }),
+  );
+  expect(listOwedDates({ charge: aCharge({ status: 'partial' }), installments })).toEqual(days);
+});
