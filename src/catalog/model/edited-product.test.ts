@@ -83,6 +83,16 @@ describe('a stored product', () => {
     expect(new Set(costs)).toEqual(new Set([expected]));
   });
 
+  it('leaves older goods at their own cost when the last is mistyped, and typed anew', () => {
+    const batches = [30, 66].map((unitCost) =>
+      normalizeProductBatch({ quantity: 1, unitCost, sourceReferenceId: 'nota' }, NOW),
+    );
+    const stored = aProduct({ ...soro, realCost: 66, avgCost: 48, lastCost: 66, batches, stockQuantity: 2 });
+    const slip = applyProductForm(stored, type(open(stored), { realCost: '660' }), NOW);
+    const product = applyProductForm(slip, type(open(slip), { realCost: '66' }), NOW);
+    expect(product).toMatchObject({ realCost: 66, avgCost: 48, lastCost: 66, batches });
+  });
+
   it('corrects the cost of the entry where it was typed', () => {
     const costs = { baseCost: 150, realCost: 150, avgCost: 150, lastCost: 150 };
     const batches = [

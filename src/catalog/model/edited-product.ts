@@ -135,8 +135,11 @@ function withTypedCost(product: Product, before: Product): Product {
   const isBought = product.batches.some(
     ({ sourceReferenceId, isFree }) => sourceReferenceId !== product.id || isFree,
   );
-  // An invoice knows what its goods cost, but not that its box holds a hundred: half or twice as much is no other price.
-  const isWrong = (cost: number) => !isBought || cost >= 2 * unitCost || cost <= unitCost / 2;
+  // An invoice knows what its goods cost, but not that its box holds a hundred: half or twice as much is no other price. Only
+  // what cost about the same was counted so too: after a slip, typed anew, older goods would be worth what the last ones cost.
+  const isRecounted = isOfAnotherUnit(unitCost, outdated);
+  const isWrong = (cost: number) =>
+    !isBought || cost === 0 || (isRecounted && !isOfAnotherUnit(cost, outdated));
   const correct = (cost: number) => (isWrong(cost) ? unitCost : cost);
   const batches = product.batches.map((lot) =>
     lot.isFree ? lot : { ...lot, unitCost: correct(lot.unitCost) },
@@ -148,6 +151,10 @@ function withTypedCost(product: Product, before: Product): Product {
     lastCost: correct(product.lastCost),
     batches,
   };
+}
+
+function isOfAnotherUnit(cost: number, known: number): boolean {
+  return cost >= 2 * known || cost <= known / 2;
 }
 
 function withDefault(units: Product['saleUnits']): Product['saleUnits'] {
