@@ -87,6 +87,8 @@ it.each([
     await edit({ salePrice: '0,50' });
     const hearOfPayment = await receive(factor);
     for (const typed of corrections) await edit(typed);
+    // Bought again, they cost something else when the first ones are paid.
+    await receive(100, '3', 33);
     await hearOfPayment();
     return read();
   };
@@ -147,10 +149,10 @@ async function openCatalog() {
         await mutateEncounterItem.deleteItem({ ...by, item });
     },
     /** Four boxes of a hundred. Gives what happens once somebody pays them on another device. */
-    receive: async (conversionFactor: number) => {
-      const line = { name: 'LUVA', code: 'A1', ean: '7896001000117', unit: 'UN', quantity: 4, unitCost: 30 };
+    receive: async (conversionFactor: number, number = '1', unitCost = 30) => {
+      const line = { name: 'LUVA', code: 'A1', ean: '7896001000117', unit: 'UN', quantity: 4, unitCost };
       const taxed = { unit: 'UN', quantity: 4 * conversionFactor };
-      const document = await analyzeNfe(clinic, { number: '1', lines: [{ ...line, taxed }] });
+      const document = await analyzeNfe(clinic, { number, lines: [{ ...line, taxed }] });
       const done = await clinic.importacaoXmlUseCases.finalize.execute({ document, user: BUYER });
       if (!done.success) throw new Error(done.message);
       const { documentKey } = done.document;

@@ -76,9 +76,8 @@ interface SettledLine {
 /** One device gave the lot another number, the other did too or took goods out: what one lot lacks lies in another. */
 function joinLots(product: Product, { document, item, now }: SettledLine, moved: readonly string[]): Product {
   const numberOf = (line: PurchaseDocumentItem) => buildPurchaseBatch(document, line, now).batchNumber;
-  const isOfLine = ({ lineNumber }: PurchaseDocumentItem) => lineNumber === item.lineNumber;
-  const earlier = document.revisions.flatMap(({ items }) => items.filter(isOfLine)).map(numberOf);
-  const others = document.items.filter((line) => !isOfLine(line)).map(numberOf);
+  const earlier = listVersions(document, item).map(numberOf);
+  const others = document.items.filter(({ lineNumber }) => lineNumber !== item.lineNumber).map(numberOf);
   const named = buildPurchaseBatch(document, item, now);
   const besides = product.batches.filter(
     (lot) => resolveBatchLocationId(lot) === resolveBatchLocationId(named),
@@ -93,6 +92,11 @@ function joinLots(product: Product, { document, item, now }: SettledLine, moved:
   const home = { ...(lots.find(({ batchNumber }) => batchNumber === named.batchNumber) ?? named), quantity };
   const rest = product.batches.filter((lot) => !lots.includes(lot));
   return withLots(product, quantity === 0 ? rest : [...rest, { ...home, updatedAt: now }]);
+}
+
+/** The line as the invoice has told it so far. */
+function listVersions(document: PurchaseDocument, { lineNumber }: PurchaseDocumentItem) {
+  return document.revisions.flatMap(({ items }) => items.filter((line) => line.lineNumber === lineNumber));
 }
 
 /** The goods as they came in, where another device had them at another cost. */
@@ -115,6 +119,7 @@ interface PricedLine extends SettledLine {
 function priceLots(product: Product, line: PricedLine, numbers: readonly string[]): Product {
   const { document, item, beside, isCorrected, now } = line;
   const own = numbers.flatMap((number) => findLots(product.batches, document, number));
+  const told = listVersions(document, item).map(({ realUnitCost }) => realUnitCost);
   const isRenamed = ({ sourceReferenceId, formerNumbers = [] }: ProductBatch) =>
     sourceReferenceId === document.documentKey && formerNumbers.some((number) => numbers.includes(number));
   const batches = product.batches.map((lot) => {
@@ -125,9 +130,9 @@ function priceLots(product: Product, line: PricedLine, numbers: readonly string[
       beside.filter((each) => each.productId === product.id && each.batchNumber === lot.batchNumber),
     );
     const theirs = countEntered(others);
-    // Nothing crossed: they have the average that they were given when they came together, or what somebody typed since on
-    // the product's page.
-    const isKept = theirs > 0 || isSameCost(lot.unitCost, product.realCost);
+    // Nothing crossed: they have the average that they were given when they came together, or, at a cost that no invoice
+    // told, what somebody typed on the product's page.
+    const isKept = theirs > 0 || !told.some((cost) => isSameCost(lot.unitCost, cost));
     if (isKept && !isCorrected) return lot;
     const unitCost = weightedAverageCost(
       theirs,
