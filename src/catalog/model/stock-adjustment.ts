@@ -7,8 +7,10 @@ import {
   allocationOf,
   compareBatchesFefo,
   type FefoAllocation,
+  isExpired,
   LOT_NOT_FOUND,
 } from './fefo.ts';
+import { resolveBatchLocationId } from './locations.ts';
 import { coverLotsBelowZero } from './lots-below-zero.ts';
 import type { Product } from './product-record.ts';
 import { positiveOrZero, roundQuantity, STOCK_QUANTITY_EPSILON, sumQuantities } from './quantity.ts';
@@ -94,8 +96,13 @@ export function applyManualStockAdjustment(
 }
 
 /** What somebody counted of the lot, or wrote off, if nothing else has changed it since. */
-function findLastCount({ batchNumber, updatedAt }: ProductBatch, counts: readonly InventoryMovement[]) {
-  return counts.find((count) => count.batchNumber === batchNumber && count.occurredAt === updatedAt);
+function findLastCount(lot: ProductBatch, counts: readonly InventoryMovement[]) {
+  return counts.find(
+    (count) =>
+      count.batchNumber === lot.batchNumber &&
+      count.occurredAt === lot.updatedAt &&
+      resolveBatchLocationId(count) === resolveBatchLocationId(lot),
+  );
 }
 
 interface FoundGoods {
@@ -114,7 +121,10 @@ function returnCountedAway({ batches, quantity, counts, occurredAt }: FoundGoods
   const today = localDateOf(occurredAt);
   let remaining = quantity;
   for (const lot of batches.toSorted((a, b) => compareBatchesFefo(b, a, today))) {
-    const back = Math.min(findLastCount(lot, counts)?.quantity ?? 0, remaining);
+    const count = findLastCount(lot, counts);
+    // Thrown away, expired goods are gone: what turns up later is no part of them.
+    const isGone = count?.reasonCode === 'expiry' && isExpired(lot.expiryDate, today);
+    const back = isGone ? 0 : Math.min(count?.quantity ?? 0, remaining);
     if (back <= STOCK_QUANTITY_EPSILON) continue;
     remaining = roundQuantity(remaining - back);
     returned.set(lot, { ...lot, quantity: roundQuantity(lot.quantity + back), updatedAt: occurredAt });

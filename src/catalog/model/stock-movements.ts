@@ -1,6 +1,6 @@
 import { createId } from '@/lib/ids.ts';
-import { presentFields } from '@/lib/stored-values.ts';
 import type { FefoAllocation } from './fefo.ts';
+import { DEFAULT_STOCK_LOCATION_ID } from './locations.ts';
 import { createEmptyInventoryMovement } from './movements.ts';
 import type { Product } from './product-record.ts';
 import { roundQuantity } from './quantity.ts';
@@ -28,16 +28,19 @@ export interface StockTransferRoute extends StockOperation {
 }
 
 export function buildManualAdjustmentMovement(
-  { batchNumber, quantity, reason }: { batchNumber: string; quantity: number; reason: string },
+  allocation: Pick<FefoAllocation, 'batchNumber' | 'quantity' | 'locationId'>,
+  reason: string,
   count: StockCount,
 ): InventoryMovement {
   const { product, occurredAt, previousStock, nextStock } = count;
-  const change = roundQuantity(quantity);
+  const { batchNumber, quantity } = allocation;
+  const change = roundQuantity(nextStock >= previousStock ? quantity : -quantity);
   return buildMovement(count, {
     movementType: 'ADJUSTMENT',
     sourceType: 'manual_adjustment',
     batchNumber,
     quantity: Math.abs(change),
+    ...placeOutside(allocation),
     unitCost: getProductUnitCost(product),
     note: `Ajuste manual de estoque (${change >= 0 ? 'entrada' : 'saída'}). Motivo: ${reason.trim()}. Saldo anterior: ${previousStock}. Saldo posterior: ${nextStock}.`,
     idempotencyKey: `manual-adjustment:${product.id}:${batchNumber}:${occurredAt}:${change}`,
@@ -45,7 +48,7 @@ export function buildManualAdjustmentMovement(
 }
 
 export function buildWriteOffMovement(
-  allocation: Pick<FefoAllocation, 'batchNumber' | 'quantity'>,
+  allocation: Pick<FefoAllocation, 'batchNumber' | 'quantity' | 'locationId'>,
   { reasonCode, note, locationId }: { reasonCode: WriteOffReason; note: string; locationId: string },
   count: StockCount,
 ): InventoryMovement {
@@ -58,11 +61,16 @@ export function buildWriteOffMovement(
     batchNumber,
     quantity,
     reasonCode,
-    ...presentFields({ locationId: locationId || undefined }),
+    ...(locationId ? { locationId } : placeOutside(allocation)),
     unitCost: getProductUnitCost(product),
     note: `Baixa de estoque — ${WRITE_OFF_REASON_LABELS[reasonCode]}. Lote: ${batchNumber || 's/lote'}. Qtd: ${quantity}. Saldo anterior: ${previousStock}. Saldo posterior: ${nextStock}.${note && ` Obs.: ${note}`}`,
     idempotencyKey: `write-off:${product.id}:${batchNumber}:${occurredAt}:${quantity}`,
   });
+}
+
+/** Counted anew, goods that were missed find their way back to the car. What names no place lies in the clinic. */
+function placeOutside({ locationId }: Pick<FefoAllocation, 'locationId'>) {
+  return locationId === DEFAULT_STOCK_LOCATION_ID ? {} : { locationId };
 }
 
 /** The exit, then the entry. */

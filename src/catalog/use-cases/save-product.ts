@@ -120,11 +120,8 @@ function countStock(
   };
   return {
     product: adjusted.product,
-    movements: adjusted.allocations.map(({ batchNumber, quantity }) =>
-      buildManualAdjustmentMovement(
-        { batchNumber, quantity: nextStock >= previousStock ? quantity : -quantity, reason },
-        operation,
-      ),
+    movements: adjusted.allocations.map((allocation) =>
+      buildManualAdjustmentMovement(allocation, reason, operation),
     ),
     stockAudit: { reason, previousStock },
   };

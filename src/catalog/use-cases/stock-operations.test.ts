@@ -115,6 +115,29 @@ it('finds what was written off by mistake in its lot again', async () => {
   expect((await clinic.products.getById(soro.id))?.batches).toMatchObject([{ quantity: 2 }, { quantity: 7 }]);
 });
 
+it('finds what a count missed in the truck and in the clinic again, each in its lot', async () => {
+  await transfer(5);
+  const lots = async () =>
+    (await clinic.products.getById(soro.id))?.batches.map((lot) => [
+      lot.batchNumber,
+      lot.locationId,
+      lot.quantity,
+    ]);
+  const before = await lots();
+  await count(1);
+  await count(10);
+  expect(await lots()).toEqual(before);
+});
+
+it('takes nothing that turns up for goods that were thrown away once they had expired', async () => {
+  const batches = lots.map((lot) => (lot.batchNumber === 'A' ? { ...lot, expiryDate: '2020-01-31' } : lot));
+  await clinic.products.upsert({ ...soro, batches });
+  await writeOff(3, { locationId: '', reasonCode: 'expiry' });
+  await count(8);
+  const product = await clinic.products.getById(soro.id);
+  expect(product?.batches).toMatchObject([{ quantity: 0 }, { quantity: 7 }, { quantity: 1 }]);
+});
+
 it('refuses both without the right', async () => {
   const user = without('catalogo.produto.stock.adjust');
   expect([await transfer(1, user), await writeOff(1, { user })]).toMatchObject([
