@@ -129,21 +129,31 @@ export function countAsSold(
   };
 }
 
-/** Says so where a dose takes another quantity of the item than was typed, or hardly the 1 that nobody typed. */
+/** Says so where a dose takes another quantity of the item than stands beside it, or hardly takes that. */
 export function findOtherDose(task: Order, item?: CatalogChoice): string | undefined {
   const { doseText = '', quantity = 1 } = task;
   const dose = measureDose(task, item?.portions);
-  const isOther = dose ? dose.taken !== quantity : quantity === 1 && isMeasured(task, item);
+  const isOther = dose ? dose.taken !== quantity : MEASURE.test(doseText) && isUnlikely(task, item);
   return isOther ? `Atenção: a dose diz ${dose?.said ?? doseText.trim()}` : undefined;
 }
 
 const MEASURE = /\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?|gotas?(?!\s*\/\s*min))(?!\p{L})/iu;
 
-/** By "1,1 mg/kg" a horse gets more than a millilitre, and less than a bottle of which another amount is drawn up. */
-function isMeasured({ doseText = '', unit = '' }: Pick<Order, 'doseText' | 'unit'>, item?: CatalogChoice) {
-  if (!MEASURE.test(doseText)) return false;
-  if (['ML', 'UI'].includes(unit.toUpperCase()) || (item?.portions ?? []).length > 0) return true;
-  const [held, drawnUp] = [item?.name, doseText].map((text) => findAmount(text, 'ML'));
+/**
+ * By "1,1 mg/kg" a horse gets more than a millilitre, and less than a bottle of which another amount is drawn up: ten, typed
+ * for its millilitres, are ten bottles.
+ */
+function isUnlikely(
+  { doseText = '', quantity = 1, unit = '' }: Order,
+  { name, portions }: Partial<CatalogChoice> = {},
+) {
+  const isDivided = (portions ?? []).some(({ conversionFactorToBase }) => conversionFactorToBase > 1);
+  if (quantity !== 1) {
+    const isBottles = quantity > 1 && Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit);
+    return isDivided && isBottles;
+  }
+  if (isDivided || ['ML', 'UI'].includes(unit.toUpperCase())) return true;
+  const [held, drawnUp] = [name, doseText].map((text) => findAmount(text, 'ML'));
   // What is left in an ampoule is thrown away.
   return unit !== 'AMP' && held !== undefined && held !== drawnUp;
 }

@@ -170,6 +170,15 @@ describe('the quantity of an order', () => {
     },
   );
 
+  it.each([
+    ['10', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 10 FR.'],
+    ['0,2', ''],
+  ])('is said to be bottles where "%s" was typed beside "1,1 mg/kg"', (typed, warning) => {
+    const order = type(ordered, '1,1 mg/kg');
+    const counted = { ...order, ...changeQuantity(order, typed, dipyrone) };
+    expect(warnOfOrder(readTask(counted), dipyrone)).toBe(warning);
+  });
+
   it('is what a dose takes that was written before its medicine was chosen, and one again without a dose', () => {
     const written = type({ ...createTaskForm(), type: 'medication', title: '' }, '0,5 mL');
     const picked = { ...written, ...pickItem(written, dipyrone) };
@@ -294,8 +303,8 @@ it.each([
   const dipyrone = normalizeProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', saleUnits });
   const [choice] = listCatalogChoices({ products: [dipyrone], services: [], exams: [] });
   // Of a whole box left as the quantity it is said, and also once the order is saved.
-  const task = readTask(aTask({ doseText, unit: 'FR', quantity: '2' }));
+  const task = readTask(aTask({ doseText, unit: 'FR', quantity: '2,5' }));
   const said = taken && `Atenção: a dose diz ${taken}`;
   expect(findOtherDose(task, choice)).toBe(said);
-  expect(warnOfOrder(task, choice)).toBe(said ? ` ${said}, a quantidade 2 FR.` : '');
+  expect(warnOfOrder(task, choice)).toBe(said ? ` ${said}, a quantidade 2,5 FR.` : '');
 });

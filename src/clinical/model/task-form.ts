@@ -304,6 +304,7 @@ export function warnOfOrder(
     otherDose && ` ${otherDose}, a quantidade ${amount}`,
     // Ten millilitres of the former dose would be drawn up for half of it.
     saysNoAmount &&
+      !otherDose &&
       quantity !== 1 &&
       quantity === before.quantity &&
       doseText !== before.doseText?.trim() &&
