@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { sumMoney } from '@/lib/money.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
-import { accessKeyOf, type Nfe } from '../support/nfe.ts';
+import { accessKeyOf, type Nfe, type NfeLine } from '../support/nfe.ts';
 import { withItem } from '../support/purchasing-at-work.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
@@ -29,9 +29,9 @@ const inTurn =
   };
 
 const enter =
-  (change: Change = (document) => document): Work =>
+  (change: Change = (document) => document, lots: NfeLine['lots'] = []): Work =>
   async ({ container, analyzeNfe, BUYER }, number) => {
-    const line = { name: number, code: number, quantity: 10, unitCost: 20 };
+    const line = { name: number, code: number, quantity: 10, unitCost: 20, lots };
     const nfe: Nfe = { number, lines: [line], installments: bills(100, 100) };
     const document = change(await analyzeNfe(container, nfe), number);
     return done(container.importacaoXmlUseCases.finalize.execute({ document, user: BUYER }));
@@ -146,6 +146,13 @@ const STATES: Record<string, State> = {
     unheard: correct(name('L2')),
     works: { less: correct(count(5)), rename: correct(name('L3')), reverse },
   },
+  'two boxes': {
+    begin: enter(undefined, [
+      { number: 'L1', quantity: 8, expiry: '2027-06-30' },
+      { number: 'L2', quantity: 2, expiry: '2027-12-31' },
+    ]),
+    works: { rename: correct(name('L3')), use },
+  },
 };
 
 const ALL = Object.entries(STATES)
@@ -180,7 +187,7 @@ async function findWrong({ container }: Program, number: string): Promise<string
     const worth = sumMoney(batches.map(({ quantity, unitCost }) => quantity * unitCost));
     const cost = isReversed
       ? 0
-      : sumMoney(entered.map((item) => (item.quantityStock - used) * item.realUnitCost));
+      : sumMoney(entered.map((item, box) => (item.quantityStock - (box ? 0 : used)) * item.realUnitCost));
     if (worth !== cost) found.push(`worth ${worth} instead of ${cost}`);
     const missing = batches.filter(({ quantity }) => quantity < 0);
     if (missing.length > 0) found.push(`a lot of ${missing[0]?.quantity}`);

@@ -77,8 +77,17 @@ interface SettledLine {
 function joinLots(product: Product, { document, item, now }: SettledLine, moved: readonly string[]): Product {
   const numberOf = (line: PurchaseDocumentItem) => buildPurchaseBatch(document, line, now).batchNumber;
   const earlier = listVersions(document, item).map(numberOf);
-  const others = document.items.filter(({ lineNumber }) => lineNumber !== item.lineNumber).map(numberOf);
   const named = buildPurchaseBatch(document, item, now);
+  const own = [named.batchNumber, ...earlier];
+  const others = document.items
+    .filter(({ lineNumber }) => lineNumber !== item.lineNumber)
+    .flatMap((line) => [
+      numberOf(line),
+      // What was used of the next box, before that got its right number, is missing there.
+      ...listVersions(document, line)
+        .map(numberOf)
+        .filter((number) => !own.includes(number)),
+    ]);
   const besides = product.batches.filter(
     (lot) => resolveBatchLocationId(lot) === resolveBatchLocationId(named),
   );
