@@ -75,6 +75,9 @@ describe('a vaccine given in an encounter', () => {
     expect(lotOf({ product, item: emptied })).toBe('OLD, NEW');
     expect(lotOf({ product })).toBe('NEW');
     expect(lotOf({ product: { ...product, batches: lots('NEGATIVE-p1') } })).toBe('');
+    // Its invoice was corrected since.
+    const renamed = lots('L7', 'NEW').map((lot, place) => ({ ...lot, formerNumbers: place ? [] : ['OLD'] }));
+    expect(lotOf({ product: { ...product, batches: renamed }, item: emptied })).toBe('L7, NEW');
     // Stock that was entered without a lot got a number of the system's.
     const unnamed = { ...base.item, inventoryBatchAllocations: lots('CAD-373CCD00') };
     expect(lotOf({ product, item: unnamed })).toBe('');

@@ -4,6 +4,7 @@ import { roundQuantity } from '@/catalog/model/quantity.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizeBatchAllocations } from '@/encounters/domain/model/item-stock-state.ts';
+import { findAllocationLot } from '@/encounters/domain/model/stock-lots.ts';
 import { type Colleague, veterinarianName } from '@/identity/model/veterinarian.ts';
 import { isCalendarDate, localDateOf, localNoonIso, todayLocalDate } from '@/lib/dates.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
@@ -217,19 +218,23 @@ export function doseOf(
  * The lot that the certificate names. Stock leaves by expiry, so the newest lot is only a guess for an item that has
  * taken nothing from stock yet.
  */
-function appliedLot(
-  item: EncounterVaccination['item'],
-  { batches }: EncounterVaccination['product'],
-): string {
+function appliedLot(item: EncounterVaccination['item'], product: Pick<Product, 'batches'>): string {
   const isTaken = normalizeBatchAllocations(item.inventoryBatchAllocations).length > 0;
-  return isTaken ? lotsOf(item) : (listMakersLots(batches).at(-1) ?? '');
+  return isTaken ? lotsOf(item, product) : (listMakersLots(product.batches).at(-1) ?? '');
 }
 
-/** Of a line that emptied one box and opened the next, nobody wrote down which horse got which: both are named. */
-export function lotsOf({
-  inventoryBatchAllocations,
-}: Pick<EncounterItem, 'inventoryBatchAllocations'>): string {
-  return [...new Set(listMakersLots(normalizeBatchAllocations(inventoryBatchAllocations)))].join(', ');
+/**
+ * Of a line that emptied one box and opened the next, nobody wrote down which horse got which: both are named. A line goes
+ * on naming the number that a lot had then, also once the invoice was corrected.
+ */
+export function lotsOf(
+  { inventoryBatchAllocations }: Pick<EncounterItem, 'inventoryBatchAllocations'>,
+  { batches }: Pick<Product, 'batches'>,
+): string {
+  const lots = normalizeBatchAllocations(inventoryBatchAllocations).map(
+    ({ batchNumber, quantity }) => findAllocationLot(batches, { batchNumber, quantity }) ?? { batchNumber },
+  );
+  return [...new Set(listMakersLots(lots))].join(', ');
 }
 
 function listMakersLots(parts: readonly { batchNumber: string }[]): string[] {

@@ -147,7 +147,7 @@ export function mergeAllocations(
   return merged;
 }
 
-function findAllocationLot(
+export function findAllocationLot(
   batches: readonly ProductBatch[],
   { batchNumber, locationId }: ItemBatchAllocation,
 ): ProductBatch | undefined {

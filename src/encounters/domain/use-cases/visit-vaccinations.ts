@@ -5,11 +5,11 @@ import type { EncounterItem } from '../model/item.ts';
 
 /** What a visit's lines say about vaccinations holds only while the visit does. */
 export class VisitVaccinations {
-  private readonly stores: Pick<Stores, 'encounterItems' | 'vaccineRecords'>;
+  private readonly stores: Pick<Stores, 'encounterItems' | 'products' | 'vaccineRecords'>;
   private readonly records: Pick<RecordWriters, 'vaccineRecords'>;
 
   constructor(
-    stores: Pick<Stores, 'encounterItems' | 'vaccineRecords'>,
+    stores: Pick<Stores, 'encounterItems' | 'products' | 'vaccineRecords'>,
     records: Pick<RecordWriters, 'vaccineRecords'>,
   ) {
     this.stores = stores;
@@ -38,18 +38,21 @@ export class VisitVaccinations {
 
   /** A corrected quantity corrects the doses and lots that came of it; what was typed into the history stays. */
   async followLine(visit: Encounter, before: EncounterItem, after: EncounterItem): Promise<void> {
-    const [lotsBefore, batchNumber] = [lotsOf(before), lotsOf(after)];
+    const product = (await this.stores.products.getById(after.catalogItemId)) ?? { batches: [] };
+    const [lotsBefore, batchNumber] = [lotsOf(before, product), lotsOf(after, product)];
     if (doseOf(before, visit) === doseOf(after, visit) && lotsBefore === batchNumber) return;
     const idOf = (animalId: string) => buildVaccineEncounterRecordId(visit.id, after.id, animalId);
     const records = await this.stores.vaccineRecords.getMany(visit.animalIds.map(idOf));
     // A horse that got away was taken out of its history, and then its millilitre out of the line.
     const animalIds = visit.animalIds.filter((animalId) => !records.get(idOf(animalId))?.deletedAt);
     const earlier = [doseOf(before, visit), doseOf(before, { animalIds })];
+    // Vaccinated without a network, it bears a number that the invoice has corrected since.
+    const earlierLots = [lotsBefore, lotsOf(before, { batches: [] })];
     const doseMl = doseOf(after, { animalIds });
     for (const record of records.values()) {
       const followed = {
         ...(earlier.includes(record.doseMl) && { doseMl }),
-        ...(record.batchNumber === lotsBefore && { batchNumber }),
+        ...(earlierLots.includes(record.batchNumber) && { batchNumber }),
       };
       if (Object.keys(followed).length > 0)
         await this.records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, ...followed }));

@@ -159,6 +159,16 @@ it('corrects dose and lots with the quantity they came of, unless somebody typed
   expect(await certified()).toEqual([10, 'A1, B2']);
   await correct(1);
   expect(await certified()).toEqual([1, 'A1']);
+  // Corrected in the invoice while the vet was without a network.
+  const bought = (await clinic.products.getById(product.id)) ?? expect.fail();
+  await clinic.products.upsert({
+    ...bought,
+    batches: bought.batches.map((lot) =>
+      lot.batchNumber === 'A1' ? { ...lot, batchNumber: 'A7', formerNumbers: ['A1'] } : lot,
+    ),
+  });
+  await correct(10);
+  expect(await certified()).toEqual([10, 'A7, B2']);
   const record = (await clinic.vaccineRecords.getById(id)) ?? expect.fail();
   await clinic.vaccineRecords.upsert({ ...record, doseMl: 0.5, batchNumber: 'C3' });
   await correct(4);
