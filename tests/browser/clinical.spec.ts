@@ -202,6 +202,8 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await expect(page.getByRole('table', { name: /^Exames/ })).toContainText('Reduzir no dia 16.');
   // A slip of the finger: an empty mare has no birth.
   await press(page, 'Vazia');
+  await expect(page.getByRole('button', { name: 'Vazia', pressed: true })).toBeVisible();
+  await press(page, 'Vazia');
   await press(page, 'Desfazer ação');
   await press(page, 'Registrar parto');
   await form.getByLabel('Data/Hora do parto').fill('16/12/2026 04:30');

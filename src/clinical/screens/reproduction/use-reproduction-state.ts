@@ -153,8 +153,10 @@ export function useReproductionState() {
 
     change,
     /** A slip of the finger empties a mare in foal, and no button leads back to that. */
-    changeStatus({ id, status: before }: ReproductionFicha, status: ReproductionFichaStatus) {
-      return changeWithUndo({
+    async changeStatus({ id, status: before }: ReproductionFicha, status: ReproductionFichaStatus) {
+      // Who taps it once more to take it back would get a second "Desfazer" that leads nowhere.
+      if (status === before) return;
+      await changeWithUndo({
         change: () => change(id, (stored) => ({ ...stored, status })),
         failed: NOT_SAVED,
         done: SAVED,
