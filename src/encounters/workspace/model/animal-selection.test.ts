@@ -25,3 +25,12 @@ it('an animal that was measured itself keeps that', () => {
   const chosen = Object.assign(form, buildAnimalSelection(form, [], ['lua']));
   expect(readVitalSigns(chosen, 'lua')).toMatchObject({ fc: 42 });
 });
+
+it('an animal that was chosen by mistake, and is then seen as well, is measured itself', () => {
+  const opened = encounterToForm(anEncounter({ animalIds: ['lia'] }));
+  const form = Object.assign(opened, measured('lia'));
+  for (const animalIds of [['lua'], ['lua', 'lia']])
+    Object.assign(form, buildAnimalSelection(form, [], animalIds));
+  expect(readVitalSigns(form, 'lua')).toMatchObject({ fc: 42 });
+  expect(readVitalSigns(form, 'lia')).toMatchObject({ fc: null, currentWeightKg: null });
+});

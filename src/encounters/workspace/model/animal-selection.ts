@@ -32,8 +32,11 @@ export function buildAnimalSelection(
   // Chosen by mistake, it never was the one that was measured: the heart rate would have to be taken once more.
   const measuredId = added.length === 1 && !another ? gone : '';
   for (const animalId of added.filter((id) => !isMeasured(form, id)))
-    for (const sign of VITAL_SIGNS)
+    for (const sign of VITAL_SIGNS) {
       selection[vitalSignField(animalId, sign)] = form[vitalSignField(measuredId, sign)] ?? '';
+      // Seen as well later on, it would have the other's weight, and be dosed by it.
+      if (measuredId) selection[vitalSignField(measuredId, sign)] = '';
+    }
   return selection;
 }
 
