@@ -133,11 +133,14 @@ export function countAsSold(
 export function findOtherDose(task: Order, item?: CatalogChoice): string | undefined {
   const { doseText = '', quantity = 1 } = task;
   const dose = measureDose(task, item?.portions);
-  const isOther = dose ? dose.taken !== quantity : MEASURE.test(doseText) && isUnlikely(task, item);
+  const isOther = dose ? dose.taken !== quantity : isUnlikely(task, item);
   return isOther ? `Atenção: a dose diz ${dose?.said ?? doseText.trim()}` : undefined;
 }
 
 const MEASURE = /\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?|gotas?(?!\s*\/\s*min))(?!\p{L})/iu;
+/** Also "1 comprimido", where the catalog calls them "UN", but no "12/12h", "3x ao dia" or "2 a 3 dias". */
+const COUNTED =
+  /\d\s*(?!(?:x|h|hs|hrs?|horas?|dias?|vez(?:es)?|min|aplica\p{L}*|gotas?\s*\/\s*min|[aà]s?|e|ou|[ªº])(?!\p{L}))\p{L}/iu;
 
 /**
  * By "1,1 mg/kg" a horse gets more than a millilitre, and less than a bottle of which another amount is drawn up: ten, typed
@@ -148,6 +151,7 @@ function isUnlikely(
   { name, portions }: Partial<CatalogChoice> = {},
 ) {
   const isDivided = (portions ?? []).some(({ conversionFactorToBase }) => conversionFactorToBase > 1);
+  if (!(isDivided ? COUNTED : MEASURE).test(doseText)) return false;
   if (quantity !== 1) {
     const isBottles = quantity > 1 && Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit);
     return isDivided && isBottles;

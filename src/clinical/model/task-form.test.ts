@@ -223,6 +223,19 @@ it.each([
   expect(warnOfOrder(readTask(aTask({ doseText, unit: 'FR' })), choice)).toBe(warning);
 });
 
+it.each([
+  ['1 comprimido', ' Atenção: a dose diz 1 comprimido, a quantidade 1 CX.'],
+  ['12/12h por 2 a 3 dias', ''],
+])('says of "%s" of a box whose tablets are sold as "UN": "%s"', (doseText, warning) => {
+  const saleUnits = [
+    { id: 'u1', saleUnit: 'CX', conversionFactorToBase: 1, price: 63, isDefault: true },
+    { id: 'u2', saleUnit: 'UN', conversionFactorToBase: 10, price: 9.2 },
+  ];
+  const box = normalizeProduct({ id: 'p1', name: 'Prednisolona', stockUnit: 'CX', saleUnits });
+  const [choice] = listCatalogChoices({ products: [box], services: [], exams: [] });
+  expect(warnOfOrder(readTask(aTask({ doseText, unit: 'CX' })), choice)).toBe(warning);
+});
+
 it('says so of a dose that was halved without its ten millilitres', () => {
   const order = readTask(aTask({ doseText: '1,1 mg/kg', quantity: '10', unit: 'ML' }));
   const halved = { ...order, doseText: '0,5 mg/kg' };
