@@ -53,15 +53,16 @@ export function openStock(
   return withLots(product, [lot], [allocationOf(lot, 0)]);
 }
 
-/** Brings the stock to what somebody counted. `counts` are what earlier ones, and losses, have moved. */
+/** Brings the stock to what somebody counted. `moved` is what earlier counts, and losses, have moved. */
 export function applyManualStockAdjustment(
   product: Product,
   targetQuantity: number,
   occurredAt: string,
   unitCost: number,
   requestedBatchNumber = '',
-  counts: readonly InventoryMovement[] = [],
+  moved: readonly InventoryMovement[] = [],
 ): AdjustedStock {
+  const counts = listLastMoved(moved);
   const base = ensureLegacyBaselineBatch(product, occurredAt, 'catalog-manual-adjustment');
   const change = roundQuantity(targetQuantity - base.stockQuantity);
   const foundLot = `ADJ-${lotSuffix(product.id)}`;
@@ -93,6 +94,18 @@ export function applyManualStockAdjustment(
     occurredAt,
     unitCost,
   });
+}
+
+/**
+ * Only the last count can have been mistyped. What an earlier one missed is gone for good: back in its lot, it would lend its
+ * date to goods of another.
+ */
+function listLastMoved(moved: readonly InventoryMovement[]): InventoryMovement[] {
+  const last = moved
+    .map(({ occurredAt }) => occurredAt)
+    .sort()
+    .at(-1);
+  return moved.filter(({ occurredAt }) => occurredAt === last);
 }
 
 /** What somebody counted of the lot, or wrote off, if nothing else has changed it since. */

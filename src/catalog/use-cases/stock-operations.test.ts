@@ -129,6 +129,13 @@ it('finds what a count missed in the truck and in the clinic again, each in its 
   expect(await lots()).toEqual(before);
 });
 
+it('leaves lost what another count has missed since', async () => {
+  await writeOff(7, { locationId: '', batchNumber: 'B' });
+  await count(2);
+  await count(3);
+  expect((await clinic.products.getById(soro.id))?.batches).toMatchObject([{ quantity: 3 }, { quantity: 0 }]);
+});
+
 it('takes nothing that turns up for goods that were thrown away once they had expired', async () => {
   const batches = lots.map((lot) => (lot.batchNumber === 'A' ? { ...lot, expiryDate: '2020-01-31' } : lot));
   await clinic.products.upsert({ ...soro, batches });
