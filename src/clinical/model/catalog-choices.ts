@@ -95,7 +95,8 @@ function findPortions(order: Order, portions: readonly SaleUnit[]) {
   if (dose?.taken === quantity) return dose;
   const portion = portions.find(({ conversionFactorToBase }) => conversionFactorToBase > 1);
   if (!portion || Number.isInteger(quantity)) return undefined;
-  return { amount: roundTo(quantity / stockUnitsPerSale(portion.conversionFactorToBase), 4), portion };
+  // The share of one tablet of 28 can only be typed nearly.
+  return { amount: roundTo(quantity / stockUnitsPerSale(portion.conversionFactorToBase), 2), portion };
 }
 
 /**
