@@ -95,6 +95,18 @@ it.each([
   expect(await tell(1, edits)).toEqual(await tell(100, [{ stockQuantity: '400' }]));
 });
 
+it('values gloves that were entered at the cost of their box as the next invoice does', async () => {
+  const tell = async (realCost: string) => {
+    const { edit, receive, sell, read } = await openCatalog();
+    await edit({ salePrice: '0,50', realCost, stockQuantity: '200' });
+    await sell();
+    await receive(100);
+    const { ways, costs, stock } = await read();
+    return { ways, costs, stock };
+  };
+  expect(await tell('30')).toEqual(await tell('0,30'));
+});
+
 async function openCatalog() {
   stubStringStorage();
   const clinic = await openTestClinic();

@@ -13,6 +13,7 @@ import type { PurchaseDocumentItem } from './document-item.ts';
 import { COSTS, learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
 import { correctPostedLine } from './line-correction.ts';
 import { invoiceLineNumber, isSameGoods } from './lot-lines.ts';
+import { correctOpeningCost } from './opening-cost.ts';
 import { countAsKnown } from './operational-profile.ts';
 import {
   buildPurchaseCorrectionMovement,
@@ -244,8 +245,9 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
   const { document, now } = work;
   refuseOtherUnit(item, product);
   const lot = buildPurchaseBatch(document, item, now);
-  const received = receiveGoods(product, lot, now);
-  const taught = learnFromPurchase(received.product, { ...work, item }, product);
+  const held = correctOpeningCost(product, item);
+  const received = receiveGoods(held, lot, now);
+  const taught = learnFromPurchase(received.product, { ...work, item }, held);
   keep(work, applyApprovedPrices(taught, item, now));
   work.moved.push(buildPurchaseInMovement({ document, item, product, batchNumber: lot.batchNumber, now }));
   if (item.expiryDate || item.lotNumber) {
