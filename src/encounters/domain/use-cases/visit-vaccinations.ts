@@ -39,15 +39,16 @@ export class VisitVaccinations {
   /** A corrected quantity corrects the doses and lots that came of it; what was typed into the history stays. */
   async followLine(visit: Encounter, before: EncounterItem, after: EncounterItem): Promise<void> {
     const product = (await this.stores.products.getById(after.catalogItemId)) ?? { batches: [] };
-    const [lotsBefore, batchNumber] = [lotsOf(before, product), lotsOf(after, product)];
-    if (doseOf(before, visit) === doseOf(after, visit) && lotsBefore === batchNumber) return;
+    const batchNumber = lotsOf(after, product);
+    // Vaccinated without a network, a horse has the number that the invoice has corrected since.
+    const earlierLots = [lotsOf(before, product), lotsOf(before, { batches: [] })];
+    const isSameLot = earlierLots.every((lots) => lots === batchNumber);
+    if (doseOf(before, visit) === doseOf(after, visit) && isSameLot) return;
     const idOf = (animalId: string) => buildVaccineEncounterRecordId(visit.id, after.id, animalId);
     const records = await this.stores.vaccineRecords.getMany(visit.animalIds.map(idOf));
     // A horse that got away was taken out of its history, and then its millilitre out of the line.
     const animalIds = visit.animalIds.filter((animalId) => !records.get(idOf(animalId))?.deletedAt);
     const earlier = [doseOf(before, visit), doseOf(before, { animalIds })];
-    // Vaccinated without a network, it bears a number that the invoice has corrected since.
-    const earlierLots = [lotsBefore, lotsOf(before, { batches: [] })];
     const doseMl = doseOf(after, { animalIds });
     for (const record of records.values()) {
       const followed = {

@@ -167,8 +167,8 @@ it('corrects dose and lots with the quantity they came of, unless somebody typed
       lot.batchNumber === 'A1' ? { ...lot, batchNumber: 'A7', formerNumbers: ['A1'] } : lot,
     ),
   });
-  await correct(10);
-  expect(await certified()).toEqual([10, 'A7, B2']);
+  await correct(2);
+  expect(await certified()).toEqual([2, 'A7']);
   const record = (await clinic.vaccineRecords.getById(id)) ?? expect.fail();
   await clinic.vaccineRecords.upsert({ ...record, doseMl: 0.5, batchNumber: 'C3' });
   await correct(4);
