@@ -69,14 +69,21 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
 
 type Order = Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>;
 
+/** "2 un" of insulin are no two bottles, and of tablets no two boxes, although the shelf may count these as "UN". */
+const SAYS_PIECES = /(\d\s*)und?(?!\p{L})/iu;
+
+const isPiece = ({ saleUnit, conversionFactorToBase }: SaleUnit) =>
+  conversionFactorToBase > 1 && saleUnit !== 'ML';
+
 /** How much of an item a dose takes, where it says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
 export function measureDose(
-  { doseText, unit = '' }: Pick<Order, 'doseText' | 'unit'>,
+  { doseText = '', unit = '' }: Pick<Order, 'doseText' | 'unit'>,
   portions: readonly SaleUnit[] = [],
 ): { said: string; taken: number; amount: number; portion: SaleUnit | undefined } | undefined {
-  for (const portion of [undefined, ...portions]) {
+  const piece = SAYS_PIECES.test(doseText) ? portions.find(isPiece) : undefined;
+  for (const portion of piece ? [piece] : [undefined, ...portions]) {
     const { saleUnit, conversionFactorToBase } = portion ?? { saleUnit: unit, conversionFactorToBase: 1 };
-    const amount = findAmount(doseText, saleUnit);
+    const amount = findAmount(piece ? doseText.replace(SAYS_PIECES, `$1${saleUnit}`) : doseText, saleUnit);
     if (amount === undefined) continue;
     const taken = roundTo(amount * stockUnitsPerSale(conversionFactorToBase), 4);
     const inStock = saleUnit === unit ? '' : `, que são ${formatNumberInput(taken)} ${unit}`;

@@ -224,6 +224,20 @@ it.each([
 });
 
 it.each([
+  ['2 un', '0,002'],
+  ['2 UI', '0,002'],
+  ['1 frasco', '1'],
+])('takes "%s" of insulin, whose bottles are counted as "UN", for %s of them', (doseText, quantity) => {
+  const saleUnits = [
+    { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 240, isDefault: true },
+    { id: 'u2', saleUnit: 'UI', conversionFactorToBase: 1000, price: 0.6 },
+  ];
+  const insulin = normalizeProduct({ id: 'p1', name: 'Insulina', stockUnit: 'UN', saleUnits });
+  const [choice] = listCatalogChoices({ products: [insulin], services: [], exams: [] });
+  expect(changeDose(aTask({ unit: 'UN' }), doseText, choice)).toMatchObject({ quantity });
+});
+
+it.each([
   ['1 comprimido', ' Atenção: a dose diz 1 comprimido, a quantidade 1 CX.'],
   ['12/12h por 2 a 3 dias', ''],
 ])('says of "%s" of a box whose tablets are sold as "UN": "%s"', (doseText, warning) => {
@@ -306,7 +320,7 @@ it.each([
   ['1 cp/12h', '1 CP, que são 0,1 FR'],
   ['1 a 1 1/2 comp', undefined],
   ['10/2 cp', undefined],
-  ['2 un', undefined],
+  ['2 un', '2 CP, que são 0,2 FR'],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %s', (doseText, taken) => {
   const saleUnits = [
     { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
