@@ -47,8 +47,7 @@ export async function correctCertifiedLots(
 /** A vaccination names no lot that nobody knew; what was typed into the history stays. */
 function nameLots(named: string, before: string, now: string): string {
   if (!isMakersLotNumber(before)) return named || now;
-  return named
-    .split(', ')
-    .map((lot) => (lot === before ? now : lot))
-    .join(', ');
+  const lots = named.split(', ').map((lot) => (lot === before ? now : lot));
+  // Two boxes may turn out to be of one lot.
+  return [...new Set(lots)].join(', ');
 }

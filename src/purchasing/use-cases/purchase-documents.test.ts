@@ -336,6 +336,8 @@ it('leaves a price alone that was never made of the mistyped cost', async () => 
 
 it.each([
   ['L1', 'L1', 'L7'],
+  // Of a line that took of two boxes.
+  ['L1', 'L1, L7', 'L7'],
   // Nobody knew it before.
   ['SEM-LOTE-NFE-1-IT001', '', 'L7'],
   // Typed into the history.
