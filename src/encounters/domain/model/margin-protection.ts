@@ -27,7 +27,7 @@ export function checkMarginProtection(input: MarginProtectionInput): MarginProte
   const eligible = items.filter((item) => protectedCostOf(item) > 0);
   const protectedSubtotal = roundToTwoDecimals(sum(eligible.map(protectedCostOf)));
   const subtotal = roundToTwoDecimals(sum(items.map(netPriceOf)));
-  const soldBelowCost = eligible.filter((item) => netPriceOf(item) + TOLERANCE < protectedCostOf(item));
+  const soldBelowCost = eligible.filter(isSoldBelowCost);
   if (soldBelowCost.length > 0) {
     return {
       code: 'ITEM_BELOW_REFERENCE_COST',
@@ -47,6 +47,10 @@ export function checkMarginProtection(input: MarginProtectionInput): MarginProte
     netSubtotalAfterDiscount: net,
     violatingItemIds: eligible.map(({ id }) => id),
   };
+}
+
+export function isSoldBelowCost(item: PricedItem): boolean {
+  return netPriceOf(item) + TOLERANCE < protectedCostOf(item);
 }
 
 function protectedCostOf({ referenceCost, quantity }: PricedItem): number {

@@ -9,6 +9,7 @@ import {
 } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { localNoonIso } from '@/lib/dates.ts';
@@ -16,8 +17,14 @@ import type { EncounterStatus } from '../model/status.ts';
 import { buildVisitSettlements } from '../synced.ts';
 import type { FinalizeEncounterInput } from './finalize-encounter.ts';
 
-const { finalizeEncounter, transitionEncounterStatus, cancelEncounter, sendEncounterToBatch, batchClose } =
-  clinicContainer.encountersUseCases;
+const {
+  finalizeEncounter,
+  transitionEncounterStatus,
+  cancelEncounter,
+  sendEncounterToBatch,
+  batchClose,
+  mutateEncounterItem,
+} = clinicContainer.encountersUseCases;
 const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
 const by = {
   actor: { id: 'user_vet', login: 'vet' },
@@ -313,6 +320,28 @@ it.each([
 ])('refuses %j with %s', async (input, code) => {
   expect(await finalize(100, input)).toMatchObject({ success: false, code });
   expect(await clinic.outbox.listAll()).toEqual([]);
+});
+
+it('closes a visit at costs that were corrected since, maybe where nobody knew of it', async () => {
+  const lots = (unitCost: number) => [
+    normalizeProductBatch({ batchNumber: 'A', quantity: 5, unitCost }, TEST_NOW),
+  ];
+  const glove = aProduct({ id: 'glove', stockQuantity: 5 });
+  await clinic.products.upsert({ ...glove, batches: lots(300) });
+  const changes = { name: 'Hemograma', type: 'LABORATORIAL', baseCost: '30' } as const;
+  await clinic.examCatalog.save({ id: 'blood', changes, shownCode: '' });
+  const line = { encounterId: 'visit', unitPrice: 50, totalPrice: 50, referenceCost: 300 };
+  const item = anEncounterItem({ ...line, id: 'gloves', type: 'product', catalogItemId: 'glove' });
+  await mutateEncounterItem.addItem({ item });
+  await clinic.encounterItems.upsert(
+    anEncounterItem({ ...line, id: 'blood count', type: 'exam', catalogItemId: 'blood' }),
+  );
+  await clinic.products.upsert({ ...glove, stockQuantity: 4, batches: lots(30) });
+  expect(await finalize(100)).toMatchObject({ success: true });
+  const lines = await clinic.encounterItems.listByEncounter('visit');
+  const taken = await clinic.inventoryMovements.listBySource('visit');
+  expect(new Set(taken.map(({ unitCost }) => unitCost))).toEqual(new Set([30]));
+  expect(lines.map(({ referenceCost }) => referenceCost)).toEqual([30, 30]);
 });
 
 it('refuses to sell below cost, and says when the bill could not be stored', async () => {

@@ -32,7 +32,7 @@ export class CheckMarginUseCase {
   }
 
   /** What one sale unit of each line costs by the catalog of now. */
-  private async listCosts(items: readonly EncounterItem[]): Promise<Map<string, number>> {
+  async listCosts(items: readonly EncounterItem[]): Promise<Map<string, number>> {
     const ids = items.map(({ catalogItemId }) => catalogItemId);
     const [products, exams] = await Promise.all([
       this.stores.products.getMany(ids),
