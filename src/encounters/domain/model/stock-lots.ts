@@ -64,7 +64,7 @@ export function reserveStockFefo(
       reserved,
       now,
       (lot, quantity) => ({ reservedQuantity: lot.reservedQuantity + quantity }),
-      getBatchAvailableQuantity,
+      { roomIn: getBatchAvailableQuantity },
     ),
     allocations: reserved,
     availableQuantity,
@@ -82,7 +82,7 @@ export function releaseReservedStock(
     allocations,
     now,
     (lot, quantity) => ({ reservedQuantity: lot.reservedQuantity - quantity }),
-    ({ reservedQuantity }) => reservedQuantity,
+    { roomIn: ({ reservedQuantity }) => reservedQuantity },
   );
 }
 
@@ -100,7 +100,7 @@ export function consumeStock(
       reservedQuantity: lot.reservedQuantity - quantity,
       quantity: lot.quantity - quantity,
     }),
-    ({ quantity }) => quantity,
+    TAKEN,
   );
 }
 
@@ -109,7 +109,13 @@ export function reverseConsumedStock(
   allocations: readonly ItemBatchAllocation[],
   now: string,
 ): Product {
-  return changeLots(product, allocations, now, (lot, quantity) => ({ quantity: lot.quantity + quantity }));
+  return changeLots(
+    product,
+    allocations,
+    now,
+    (lot, quantity) => ({ quantity: lot.quantity + quantity }),
+    RETURNED,
+  );
 }
 
 /** Gives back a quantity from the lot that was taken from last. */
@@ -157,37 +163,56 @@ export function findAllocationLot(
   return named.find(({ quantity }) => quantity !== 0) ?? there.find(isRenamed) ?? named[0];
 }
 
+/** How goods of one number are shared among the entries that several invoices made of it. */
+interface Sharing {
+  roomIn: (lot: ProductBatch) => number;
+  isLastFirst?: boolean;
+}
+
+const TAKEN: Sharing = { roomIn: ({ quantity }) => quantity };
+/** Put to a single entry, what a mistyped line gives back would all cost what that one does, and bear its date. */
+const RETURNED: Sharing = {
+  roomIn: ({ quantity, quantityInitial = 0 }) => quantityInitial - quantity,
+  isLastFirst: true,
+};
+
 /**
  * Two invoices typed from paper may have brought one lot, each as an entry of its own: the goods are taken from those that
- * hold them. What none has room for is of the lot that is found first.
+ * hold them, and given back to those that lack them. What none has room for is of the lot that is found first.
  */
 function shareOut(
   product: Product,
   allocation: ItemBatchAllocation,
   now: string,
-  roomIn: (lot: ProductBatch) => number,
+  { roomIn, isLastFirst = false }: Sharing,
 ): Map<ProductBatch, number> {
-  const { batches } = product;
   const { batchNumber, locationId } = allocation;
+  const home = findAllocationLot(product.batches, allocation) ?? createMissingLot(product, allocation, now);
+  const entries = product.batches.filter(
+    (lot) =>
+      lot.batchNumber === batchNumber &&
+      home.batchNumber === batchNumber &&
+      (!locationId || resolveBatchLocationId(lot) === locationId),
+  );
   const shares = new Map<ProductBatch, number>();
   let left = allocation.quantity;
-  for (const lot of batches) {
-    const isNamed = lot.batchNumber === batchNumber;
-    if (!isNamed || (locationId && resolveBatchLocationId(lot) !== locationId)) continue;
+  for (const lot of isLastFirst ? entries.toReversed() : entries) {
     const part = Math.min(left, Math.max(0, roomIn(lot)));
     if (part > 0) shares.set(lot, part);
     left = roundQuantity(left - part);
   }
-  if (left > 0) {
-    const home = findAllocationLot(batches, allocation) ?? createMissingLot(product, allocation, now);
-    shares.set(home, roundQuantity((shares.get(home) ?? 0) + left));
-  }
+  if (left > 0) shares.set(home, roundQuantity((shares.get(home) ?? 0) + left));
   return shares;
 }
 
 /** What one piece of it costs. */
-export function costOfAllocation(product: Product, allocation: ItemBatchAllocation, now: string): GoodsCost {
-  const shares = [...shareOut(product, allocation, now, ({ quantity }) => quantity)];
+export function costOfAllocation(
+  product: Product,
+  allocation: ItemBatchAllocation,
+  now: string,
+  isReturned: boolean,
+): GoodsCost {
+  const shares = [...shareOut(product, allocation, now, isReturned ? RETURNED : TAKEN)];
   const [first] = shares;
   if (!first || shares.length === 1) return costOfLot(product, first?.[0]);
   const amount = shares.reduce(
@@ -210,11 +235,11 @@ function changeLots(
   allocations: readonly ItemBatchAllocation[],
   now: string,
   change: (lot: ProductBatch, quantity: number) => Partial<ProductBatch>,
-  roomIn: (lot: ProductBatch) => number = () => 0,
+  sharing: Sharing,
 ): Product {
   const batches = [...product.batches];
   for (const allocation of allocations) {
-    for (const [lot, share] of shareOut({ ...product, batches }, allocation, now, roomIn)) {
+    for (const [lot, share] of shareOut({ ...product, batches }, allocation, now, sharing)) {
       const { quantity, reservedQuantity } = { ...lot, ...change(lot, share) };
       const changed = {
         ...lot,

@@ -190,7 +190,7 @@ function buildEncounterInventoryMovement(given: NewMovement): InventoryMovement 
     sourceId: item.encounterId,
     encounterId: item.encounterId,
     sourceItemId: item.id,
-    ...costOfAllocation(product, allocation, now),
+    ...costOfAllocation(product, allocation, now, type === 'REVERSAL'),
     note: `${NOTES[type]}${item.catalogItemName}.`,
     idempotencyKey: ['encounter', item.encounterId, item.id, batchNumber, movementType, quantity].join(':'),
     syncStatus: 'pending_create',

@@ -110,7 +110,11 @@ it('takes as many as were used of a lot that came twice, for what both cost', as
   const taken = movements.filter(({ movementType }) => movementType === 'OUT');
   expect(taken.map(({ quantity, unitCost }) => quantity * unitCost)).toEqual([108]);
   await mutateEncounterItem.deleteItem({ ...by, item: aLine() });
-  expect(await read()).toEqual([13, [0, 13]]);
+  expect(await read()).toEqual([13, [3, 10]]);
+  const returned = (await clinic.inventoryMovements.list()).filter(
+    ({ movementType }) => movementType === 'REVERSAL',
+  );
+  expect(returned.map(({ quantity, unitCost }) => quantity * unitCost)).toEqual([108]);
 });
 
 it('returns what a line took of a product that was deactivated since, and lets no new line take any', async () => {
