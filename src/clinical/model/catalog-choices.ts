@@ -6,7 +6,7 @@ import { formatNumberInput } from '@/lib/money-input.ts';
 import { searchedBy } from '@/lib/search-text.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { TaskDetails } from './stay-acts.ts';
-import { findAmount } from './treatment-task.ts';
+import { findAmount, SAYS_PIECES } from './treatment-task.ts';
 
 export const CATALOG_KIND_LABELS = { product: 'Produto', service: 'Serviço', exam: 'Exame' } as const;
 
@@ -68,9 +68,6 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
 }
 
 type Order = Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>;
-
-/** "2 un" of insulin are no two bottles, and of tablets no two boxes, although the shelf may count these as "UN". */
-const SAYS_PIECES = /(\d\s*)und?(?!\p{L})/iu;
 
 const isPiece = ({ saleUnit, conversionFactorToBase }: SaleUnit) =>
   conversionFactorToBase > 1 && saleUnit !== 'ML';

@@ -159,6 +159,7 @@ describe('treatment tasks', () => {
   it.each([
     ['0,5 mL', 'FR', '0,5 mL'],
     ['2 UI', 'FR', '2 UI'],
+    ['2 un', 'UN', '2 un'],
     ['500 mg', 'CP', '500 mg · 0,5 CP'],
   ])('leave to the shelf what part of a bottle is given: of "%s" by the %s, %s', (doseText, unit, shown) => {
     expect(describeDose(normalizeTreatmentTask({ doseText, quantity: 0.5, unit }))).toBe(shown);

@@ -115,12 +115,17 @@ export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentT
   return joinPresent([doseText, unit && !isAmountSaid && `${formatNumberInput(quantity)} ${unit}`, route]);
 }
 
+/** "2 un" of insulin are no two bottles, and of tablets no two boxes, although the shelf may count these as "UN". */
+export const SAYS_PIECES = /(\d\s*)und?(?!\p{L})/iu;
+
 const DRAWN_UP = ['ML', 'UI', 'CP', 'DOSE'];
 
 /** Beside "0,5 mL" it only tells the shelf that they are "0,01 FR". */
 function isPartOfBottle(doseText: string, quantity: number, unit = ''): boolean {
   const isWhole = quantity >= 1 || DRAWN_UP.includes(nameUnit(unit));
-  return !isWhole && DRAWN_UP.some((drawnUp) => findAmount(doseText, drawnUp) !== undefined);
+  const isSaid =
+    SAYS_PIECES.test(doseText) || DRAWN_UP.some((drawnUp) => findAmount(doseText, drawnUp) !== undefined);
+  return !isWhole && isSaid;
 }
 
 /** Given two hours late, the next dose would come two hours early if only the planned times stood anywhere. */
