@@ -189,3 +189,14 @@ it('bills all owners of a horse, also where another one had been chosen', async 
   );
   expect(corrected).toEqual(await tell((desk) => desk.enter('A', ofBoth), bill));
 });
+
+it('takes no money as received that the owners of a horse owed before their visit was corrected', async () => {
+  const corrected = await tell(
+    (desk) => desk.enter('A', { ...VISIT, animal: SHARED_HORSE }),
+    (desk) => desk.close('A', LATER),
+    (desk) => desk.reopen('A'),
+    (desk) => desk.cancelBills('A'),
+    (desk) => desk.close('A', {}),
+  );
+  expect(corrected.cash).toEqual([]);
+});

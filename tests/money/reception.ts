@@ -194,6 +194,14 @@ export class Reception {
     passTime();
   }
 
+  /** Those of several owners have to go before their visit is billed anew. */
+  async cancelBills(id: string): Promise<void> {
+    const { cancelCharge } = this.clinic.financeiroUseCases;
+    for (const { id: chargeId, encounterId } of await this.listBills())
+      if (encounterId === id) orRefuse(await cancelCharge.execute({ chargeId, user }));
+    passTime();
+  }
+
   /** All that counts: what is owed by when, what came in, what reports and papers say. */
   async read() {
     const { clients, clientCredits, encounters, managementReports, foundation } = this.clinic;

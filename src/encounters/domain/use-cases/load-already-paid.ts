@@ -22,9 +22,12 @@ export class LoadAlreadyPaidUseCase {
 
   /** When the visit was to be paid before it was corrected; nothing where it was. `total`: of the next bill. */
   async findOwedDates(encounterId: string, total: number): Promise<readonly string[]> {
-    const encounter = await this.deps.stores.encounters.getById(encounterId);
-    const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
-    return kept ? listOwedDates(kept) : [];
+    const { stores, charges } = this.deps;
+    const encounter = await stores.encounters.getById(encounterId);
+    if (!encounter) return [];
+    // The bills of several owners aren't taken up, but what was agreed with them holds.
+    const earlier = (await charges.findToTakeUp(encounter, total)) ?? (await charges.findReopened(encounter));
+    return earlier ? listOwedDates(earlier) : [];
   }
 
   /** What keeps a visit from being billed alone: the bill of its batch, or those of its animal's owners. */
