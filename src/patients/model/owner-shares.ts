@@ -4,7 +4,11 @@ import type { Animal, OwnerShare } from './animal.ts';
 import { validateOwnerSplit } from './owner-split.ts';
 
 /** Who pays for the animal, and how much of it: never empty. A flawed split falls to the main owner alone. */
-export function resolveOwnerShares({ ownerShares = [], clientId, clientName }: Animal): OwnerShare[] {
+export function resolveOwnerShares({
+  ownerShares = [],
+  clientId,
+  clientName,
+}: Pick<Animal, 'ownerShares' | 'clientId' | 'clientName'>): OwnerShare[] {
   const shares = ownerShares.filter((share) => isNonBlankText(share.clientId) && share.percent > 0);
   return validateOwnerSplit(shares).valid ? shares : [{ clientId, clientName, percent: 100 }];
 }

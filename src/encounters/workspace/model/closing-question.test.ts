@@ -12,7 +12,14 @@ it.each([
 ])('asks for the year of a visit $days days from today before it is closed: $asked', ({ days, asked }) => {
   const encounterDate = `${addDays(todayLocalDate(), days)}T17:00`;
   const installments = [{ amount: 100, dueAt: encounterDate.slice(0, 10) }];
-  const visit = { encounterDate, clientId: 'ana', clientName: 'Ana', animals: [], total: 100 };
+  const visit = {
+    encounterDate,
+    clientId: 'ana',
+    clientName: 'Ana',
+    animals: [],
+    total: 100,
+    wasOwed: false,
+  };
   const plans = [
     { receivedNow: 0, openAmount: 100, installments },
     // A PIX of that day counts as received then.
@@ -35,4 +42,17 @@ it('points out whose horse it is where the bill would go to another client', () 
   const ownerShares = ['ana', 'beto'].map((clientId) => ({ clientId, clientName: '', percent: 50 }));
   for (const known of [{ clientId: 'beto' }, { clientId: '' }, { ownerShares }])
     expect(ask(known)).not.toContain('Confira');
+});
+
+it('names the owners among whom the bill of one client is split once its visit is corrected', () => {
+  const ownerShares = ['Ana', 'Beto'].map((name) => ({ clientId: name, clientName: name, percent: 50 }));
+  const horse = anAnimal({ clientId: 'Ana', clientName: 'Ana', ownerShares });
+  const ask = (animals: Animal[], wasOwed: boolean) => {
+    const visit = { encounterDate: todayLocalDate(), clientId: 'Ana', clientName: 'Ana', total: 100 };
+    const plan = { receivedNow: 0, openAmount: 100, installments: [] };
+    return askToFinalize({ ...visit, animals, wasOwed }, plan).description;
+  };
+  expect(ask([horse], true)).toContain('será dividida entre Ana e Beto. ');
+  for (const description of [ask([horse], false), ask([horse, horse], true), ask([anAnimal({})], true)])
+    expect(description).not.toContain('dividida');
 });

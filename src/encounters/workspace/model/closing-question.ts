@@ -3,7 +3,7 @@ import { describeReceipt } from '@/encounters/domain/model/installment-schedule.
 import { isLongAgo, localDateOf } from '@/lib/dates.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import type { Animal } from '@/patients/model/animal.ts';
-import { isOfAnotherClient } from '@/patients/model/owner-shares.ts';
+import { isOfAnotherClient, resolveOwnerShares } from '@/patients/model/owner-shares.ts';
 import type { FinalizePlan } from './finalize-plan.ts';
 
 interface ReviewedVisit extends Pick<Encounter, 'encounterDate' | 'clientId' | 'clientName'> {
@@ -20,7 +20,7 @@ export function askToSendToBatch(visit: ReviewedVisit) {
 }
 
 export function askToFinalize(
-  visit: ReviewedVisit & { total: number },
+  visit: ReviewedVisit & { total: number; wasOwed: boolean },
   {
     receivedNow,
     openAmount,
@@ -29,7 +29,7 @@ export function askToFinalize(
 ) {
   return {
     title: 'Confirmar finalização do atendimento',
-    description: `${pointOut(visit)}O atendimento será finalizado com total de ${formatCurrencyBRL(visit.total)} e seguirá as condições financeiras revisadas. ${describeReceipt(receivedNow, openAmount, installments)}`,
+    description: `${pointOut(visit)}${askForOwners(visit)}O atendimento será finalizado com total de ${formatCurrencyBRL(visit.total)} e seguirá as condições financeiras revisadas. ${describeReceipt(receivedNow, openAmount, installments)}`,
     confirmLabel: 'Confirmar finalização',
     cancelLabel: 'Voltar para revisão',
   };
@@ -47,6 +47,16 @@ function askForClient({ animals, clientId, clientName }: ReviewedVisit): string 
   const animal = animals.find((each) => isOfAnotherClient(each, clientId));
   if (!animal) return '';
   return `Confira o cliente: ${animal.name} hoje é de ${animal.clientName}, e o atendimento está em nome de ${clientName}. `;
+}
+
+/**
+ * One client's bill becomes that of all owners when the visit is corrected: right where one of them had been forgotten. But
+ * who has bought a share since owes nothing of what was done before.
+ */
+function askForOwners({ animals: [animal, another], wasOwed }: ReviewedVisit & { wasOwed: boolean }): string {
+  const owners = animal && !another && wasOwed ? resolveOwnerShares(animal) : [];
+  if (owners.length < 2) return '';
+  return `Confira os donos: a conta será dividida entre ${owners.map(({ clientName }) => clientName).join(' e ')}. `;
 }
 
 /**

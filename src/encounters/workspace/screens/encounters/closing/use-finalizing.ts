@@ -145,7 +145,9 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       const { encounterDate, clientId, clientName } = open.form.form;
       // Merged since they were chosen, the client still owns the animals: saving finds the entry that stays.
       const animals = clients?.some(({ id }) => id === clientId) ? open.animals : [];
-      const visit = { encounterDate, clientId, clientName, animals, total };
+      // Where part of it was paid, the bill stays with whom it was.
+      const wasOwed = form.owedSince !== '' && before.alreadyPaid === 0;
+      const visit = { encounterDate, clientId, clientName, animals, total, wasOwed };
       confirmation.ask(mode === 'batch' ? askToSendToBatch(visit) : askToFinalize(visit, plan), close);
     },
   };
