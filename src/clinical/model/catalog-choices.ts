@@ -70,7 +70,7 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
 type Order = Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>;
 
 const isPiece = ({ saleUnit, conversionFactorToBase }: SaleUnit) =>
-  conversionFactorToBase > 1 && saleUnit !== 'ML';
+  conversionFactorToBase > 1 && !['ML', 'L'].includes(saleUnit);
 
 /** How much of an item a dose takes, where it says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
 export function measureDose(
@@ -161,7 +161,7 @@ function isUnlikely(
     const isBottles = quantity > 1 && Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit);
     return isDivided && isBottles;
   }
-  if (isDivided || ['ML', 'UI'].includes(unit.toUpperCase())) return true;
+  if (isDivided || ['ML', 'L', 'UI'].includes(unit.toUpperCase())) return true;
   const [held, drawnUp] = [name, doseText].map((text) => findAmount(text, 'ML'));
   // What is left in an ampoule is thrown away.
   return unit !== 'AMP' && held !== undefined && held !== drawnUp;

@@ -238,6 +238,19 @@ it.each([
 });
 
 it.each([
+  ['2 un', '2'],
+  ['500 mL', '0,1'],
+])('takes "%s" of a fluid that is sold by the litre, too, for %s of its bags', (doseText, quantity) => {
+  const saleUnits = [
+    { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 60, isDefault: true },
+    { id: 'u2', saleUnit: 'L', conversionFactorToBase: 5, price: 15 },
+  ];
+  const ringer = normalizeProduct({ id: 'p1', name: 'Ringer 5 L', stockUnit: 'UN', saleUnits });
+  const [choice] = listCatalogChoices({ products: [ringer], services: [], exams: [] });
+  expect(changeDose(aTask({ unit: 'UN' }), doseText, choice)).toMatchObject({ quantity });
+});
+
+it.each([
   ['1 comprimido', ' Atenção: a dose diz 1 comprimido, a quantidade 1 CX.'],
   ['12/12h por 2 a 3 dias', ''],
 ])('says of "%s" of a box whose tablets are sold as "UN": "%s"', (doseText, warning) => {
@@ -321,6 +334,9 @@ it.each([
   ['1 a 1 1/2 comp', undefined],
   ['10/2 cp', undefined],
   ['2 un', '2 CP, que são 0,2 FR'],
+  ['20 UI em 1 L de soro', undefined],
+  ['3 g/500 mL de soro', undefined],
+  ['3 g em bolus (30 mL)', '30 ML, que são 0,6 FR'],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %s', (doseText, taken) => {
   const saleUnits = [
     { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },

@@ -134,8 +134,9 @@ export function describeCompletion({ status, completedAt, completedBy }: Treatme
   return `Realizada em ${showDateTime(completedAt)}${completedBy ? ` por ${completedBy}` : ''}`;
 }
 
+/** Not that of the bag in "20 UI em 1 L de soro": a mare's oxytocin was billed as a hundred bottles. */
 const AMOUNTS =
-  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|[.,]?\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L})/giu;
+  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*|\/|(?<!\p{L})(?:em|no)\s[^(=]*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|[.,]?\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L})/giu;
 
 /** What makes "2 mL" a rate: "/kg", "por hora", "a cada 50 kg". "Por via oral" and "/12 h" don't. */
 const RATE =
@@ -172,6 +173,7 @@ const PIECES = ['FR', 'AMP', 'SERINGA', 'BISNAGA', 'BOLSA'];
 function countUnits(said: string, unit: string): number {
   const [one, other] = [nameUnit(said), nameUnit(unit)];
   if (one === 'L' && other === 'ML') return 1000;
+  if (one === 'ML' && other === 'L') return 0.001;
   return one === other || (other === 'UN' && PIECES.includes(one)) ? 1 : 0;
 }
 
