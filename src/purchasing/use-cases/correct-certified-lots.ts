@@ -26,12 +26,15 @@ export async function correctCertifiedLots(
     const before = movements.find((movement) => movement.id === id)?.batchNumber ?? batchNumber;
     const lots = products.find((product) => product.id === productId)?.batches ?? [];
     // Goods of another invoice that bear the same number keep it: nobody knows whose were used.
-    const isRenamed = lots.some(
+    const renamed = lots.find(
       (lot) => lot.batchNumber === batchNumber && lot.formerNumbers?.includes(before),
     );
-    if (!isRenamed || before === batchNumber) continue;
+    if (!renamed || before === batchNumber) continue;
     const moved = await stores.inventoryMovements.listByProductId(productId);
-    const given = moved.filter((use) => use.sourceType === 'encounter' && use.batchNumber === before);
+    // Corrected twice, it had the first of its numbers when it was used.
+    const given = moved.filter(
+      (use) => use.sourceType === 'encounter' && renamed.formerNumbers?.includes(use.batchNumber),
+    );
     const lines = new Map(given.map((use) => [use.sourceItemId, use.encounterId]));
     for (const [itemId, encounterId] of lines) {
       const ofLine = buildVaccineEncounterRecordId(encounterId, itemId, '');

@@ -357,6 +357,10 @@ it.each([
     );
     await finalized(withItem(await reopened(document), 0, { lotNumber: 'L7' }));
     expect(await clinic.vaccineRecords.getById(id)).toMatchObject({ batchNumber: expected });
+    // Mistyped once more.
+    await finalized(withItem(await reopened(document), 0, { lotNumber: 'L8' }));
+    const again = expected.replace('L7', 'L8');
+    expect(await clinic.vaccineRecords.getById(id)).toMatchObject({ batchNumber: again });
   },
 );
 
