@@ -157,6 +157,14 @@ it('proposes no more for gloves than they earn, once their cost is ten times wha
   expect(product.saleUnits.map((unit) => computeSaleUnitPrice(0.33, unit))).toEqual([0.55]);
 });
 
+it('keeps the least markup of the clinic when a supplier raises its price', () => {
+  const least = { markupPercent: 30, minMarkupPercent: 30 };
+  const saleUnits = soro.saleUnits.map((unit) => ({ ...unit, ...least, price: 195 }));
+  const stored = aProduct({ ...soro, saleUnits, realCost: 150, lastCost: 150 });
+  const product = applyProductForm(stored, type(open(stored), { realCost: '162' }), NOW);
+  expect(product.saleUnits).toMatchObject([{ markupPercent: 20.37, minMarkupPercent: 30 }]);
+});
+
 describe('the default sale unit', () => {
   const [unit = createSaleUnitForm(open(soro).typed, true)] = open(soro).typed.saleUnits;
   const typeInRow = (edited: EditedProduct, changes: object) => ({

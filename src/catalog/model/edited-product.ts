@@ -56,7 +56,9 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
           product: form,
           productPrice: product.salePrice,
           unitCost,
-          isCostCorrected: costed.lastCost !== base.lastCost,
+          // Dearer by a little, it is what the supplier asks from January on: the least markup stays the clinic's own.
+          isCostCorrected:
+            costed.lastCost !== base.lastCost && isOfAnotherUnit(costed.lastCost, base.lastCost),
           stored: base.saleUnits.find(({ id }) => id === unit.id),
           now,
         }),
