@@ -1,6 +1,7 @@
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { listOwedDates } from '../model/owed-dates.ts';
+import type { Payer } from '../model/planned-installments.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
@@ -18,6 +19,13 @@ export class LoadAlreadyPaidUseCase {
     const encounter = await this.deps.stores.encounters.getById(encounterId);
     const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
     return countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID);
+  }
+
+  /** For whom the visit was billed before: corrected, it may be another client's, with all that was paid. */
+  async findFormerPayer(encounterId: string, total: number): Promise<Payer | undefined> {
+    const encounter = await this.deps.stores.encounters.getById(encounterId);
+    const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
+    return kept?.charge;
   }
 
   /** When the visit was to be paid before it was corrected; nothing where it was. `total`: of the next bill. */

@@ -56,3 +56,11 @@ it('names the owners among whom the bill of one client is split once its visit i
   for (const description of [ask([horse], false), ask([horse, horse], true), ask([anAnimal({})], true)])
     expect(description).not.toContain('dividida');
 });
+
+it('points out that what one client has paid goes to another one with a corrected visit', () => {
+  const visit = { encounterDate: todayLocalDate(), clientId: 'ana', clientName: 'Ana', animals: [] };
+  const ask = (clientId: string, clientName: string) =>
+    askToSendToBatch({ ...visit, paidBy: { clientId, clientName } }).description;
+  expect(ask('beto', 'Beto')).toMatch(/^Confira o pagamento: o que Beto já pagou passa a valer para Ana\. /);
+  expect(ask('ana', 'Ana')).not.toContain('Confira');
+});

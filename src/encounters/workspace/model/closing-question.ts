@@ -1,5 +1,6 @@
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { describeReceipt } from '@/encounters/domain/model/installment-schedule.ts';
+import type { Payer } from '@/encounters/domain/model/planned-installments.ts';
 import { isLongAgo, localDateOf } from '@/lib/dates.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
 import type { Animal } from '@/patients/model/animal.ts';
@@ -8,6 +9,8 @@ import type { FinalizePlan } from './finalize-plan.ts';
 
 interface ReviewedVisit extends Pick<Encounter, 'encounterDate' | 'clientId' | 'clientName'> {
   animals: readonly Pick<Animal, 'name' | 'clientId' | 'clientName' | 'ownerShares'>[];
+  /** Who has paid for it, if anybody has. */
+  paidBy?: Payer | undefined;
 }
 
 export function askToSendToBatch(visit: ReviewedVisit) {
@@ -36,7 +39,7 @@ export function askToFinalize(
 }
 
 function pointOut(visit: ReviewedVisit): string {
-  return askForYear(visit.encounterDate) + askForClient(visit);
+  return askForYear(visit.encounterDate) + askForClient(visit) + askForPayer(visit);
 }
 
 /**
@@ -47,6 +50,12 @@ function askForClient({ animals, clientId, clientName }: ReviewedVisit): string 
   const animal = animals.find((each) => isOfAnotherClient(each, clientId));
   if (!animal) return '';
   return `Confira o cliente: ${animal.name} hoje é de ${animal.clientName}, e o atendimento está em nome de ${clientName}. `;
+}
+
+/** A client's money, or the credit that it was paid with, would go to another one unseen. */
+function askForPayer({ paidBy, clientId, clientName }: ReviewedVisit): string {
+  if (!paidBy || paidBy.clientId === clientId) return '';
+  return `Confira o pagamento: o que ${paidBy.clientName} já pagou passa a valer para ${clientName}. `;
 }
 
 /**

@@ -54,6 +54,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       return {
         before: await loadAlreadyPaid.execute(encounter.id, total),
         proposed: createFinalizeForm(await loadAlreadyPaid.findOwedDates(encounter.id, total)),
+        formerPayer: await loadAlreadyPaid.findFormerPayer(encounter.id, total),
         obstacle: await loadAlreadyPaid.findObstacle(encounter.id),
       };
     }, [encounter.id, total]),
@@ -147,7 +148,9 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       const animals = clients?.some(({ id }) => id === clientId) ? open.animals : [];
       // Where part of it was paid, the bill stays with whom it was.
       const wasOwed = form.owedSince !== '' && before.alreadyPaid === 0;
-      const visit = { encounterDate, clientId, clientName, animals, total, wasOwed };
+      const isPaid = before.alreadyPaid > 0 || before.unusedCredit > 0;
+      const paidBy = isPaid ? earlier.result?.formerPayer : undefined;
+      const visit = { encounterDate, clientId, clientName, animals, paidBy, total, wasOwed };
       confirmation.ask(mode === 'batch' ? askToSendToBatch(visit) : askToFinalize(visit, plan), close);
     },
   };
