@@ -75,6 +75,10 @@ describe('a vaccine given in an encounter', () => {
     expect(lotOf({ product, item: emptied })).toBe('OLD, NEW');
     expect(lotOf({ product })).toBe('NEW');
     expect(lotOf({ product: { ...product, batches: lots('NEGATIVE-p1') } })).toBe('');
+    // A new box, whose invoice wasn't entered yet.
+    const [empty] = lots('OLD').map((lot) => ({ ...lot, quantity: -1 }));
+    const unentered = { ...product, batches: empty ? [empty] : [] };
+    expect(lotOf({ product: unentered, item: { ...item, inventoryBatchAllocations: lots('OLD') } })).toBe('');
     // Its invoice was corrected since.
     const renamed = lots('L7', 'NEW').map((lot, place) => ({ ...lot, formerNumbers: place ? [] : ['OLD'] }));
     expect(lotOf({ product: { ...product, batches: renamed }, item: emptied })).toBe('L7, NEW');

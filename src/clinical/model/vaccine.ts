@@ -159,7 +159,8 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
     encounterId: encounter.id,
     vaccineName: vaccineNameOf(vaccination),
     manufacturer: original?.manufacturer || product.manufacturer.trim(),
-    batchNumber: original?.batchNumber || appliedLot(item, product),
+    // Left open, it isn't that of the last box either once the new one is in stock.
+    batchNumber: original?.batchNumber ?? appliedLot(item, product),
     doseMl: original?.doseMl ?? doseOf(item, encounter),
     route: original?.route || product.viaAdministracao.trim(),
     appliedAt: original?.appliedAt || (noonOf(encounter.encounterDate) ?? now),
@@ -231,9 +232,11 @@ export function lotsOf(
   { inventoryBatchAllocations }: Pick<EncounterItem, 'inventoryBatchAllocations'>,
   { batches }: Pick<Product, 'batches'>,
 ): string {
-  const lots = normalizeBatchAllocations(inventoryBatchAllocations).map(
-    ({ batchNumber, quantity }) => findAllocationLot(batches, { batchNumber, quantity }) ?? { batchNumber },
-  );
+  const lots = normalizeBatchAllocations(inventoryBatchAllocations).flatMap(({ batchNumber, quantity }) => {
+    const lot = findAllocationLot(batches, { batchNumber, quantity });
+    // Used before its invoice was entered, a new box is missing in the last one, which was empty.
+    return lot && -lot.quantity >= quantity ? [] : (lot ?? { batchNumber });
+  });
   return [...new Set(listMakersLots(lots))].join(', ');
 }
 

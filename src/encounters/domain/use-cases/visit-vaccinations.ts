@@ -53,7 +53,7 @@ export class VisitVaccinations {
     for (const record of records.values()) {
       const followed = {
         ...(earlier.includes(record.doseMl) && { doseMl }),
-        ...(earlierLots.includes(record.batchNumber) && { batchNumber }),
+        ...(batchNumber !== '' && earlierLots.includes(record.batchNumber) && { batchNumber }),
       };
       if (Object.keys(followed).length > 0)
         await this.records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, ...followed }));
