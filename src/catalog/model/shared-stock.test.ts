@@ -66,6 +66,21 @@ it('takes a sale from the lot that has the goods, where an empty one bears the s
   expect(batches.map(({ quantity }) => quantity)).toEqual([0, 4]);
 });
 
+it('leaves each delivery of one lot at its cost when the number of another is corrected', () => {
+  const delivery = (sourceReferenceId: string, unitCost: number, batchNumber = 'L1') =>
+    lot(4, { sourceReferenceId, unitCost, batchNumber });
+  const others = [delivery('b', 100), delivery('c', 120)];
+  const before = { ...version, batches: [delivery('a', 90), ...others] };
+  const own = { ...before, batches: [delivery('a', 90, 'L2'), ...others] };
+  const merged = mergeProducts(own, { ...before, salePrice: 12 }, { version: before, sent: {} }, 'phone');
+  const held = merged.batches.filter(({ quantity }) => quantity > 0);
+  expect(held.map(({ batchNumber, unitCost }) => [batchNumber, unitCost])).toEqual([
+    ['L1', 100],
+    ['L1', 120],
+    ['L2', 90],
+  ]);
+});
+
 it('counts a sale once whose reply was lost', () => {
   const servers = at('11:00', { batches: [lot(5)], stockMarks: { phone: 'first' } });
   const own = at('12:00', { batches: [lot(7)] });

@@ -157,9 +157,14 @@ function byKey<Entry>(
   return Object.fromEntries(entries.map((entry) => [keyOfEntry(entry), entry]));
 }
 
-/** A date or a cost that was corrected here; the quantity stays the server's. */
+/**
+ * A date or a cost that was corrected here; the quantity stays the server's. Of a lot that several invoices brought, each
+ * entry has its own.
+ */
 function withOwnCorrections(lot: ProductBatch, own: Product, version: Product): ProductBatch {
-  const [mine, before] = [own, version].map(({ batches }) => findLot(batches, keyOf(lot)));
+  const [mine, before] = [own, version].map(({ batches }) =>
+    batches.find((entry) => keyOf(entry) === keyOf(lot) && entry.sourceReferenceId === lot.sourceReferenceId),
+  );
   const isCorrected = mine && before && !isSameBut(QUANTITIES_OF_LOT, mine, before);
   return isCorrected && !isSameBut(QUANTITIES_OF_LOT, mine, lot) ? { ...mine, quantity: lot.quantity } : lot;
 }
