@@ -200,3 +200,23 @@ it('takes no money as received that the owners of a horse owed before their visi
   );
   expect(corrected.cash).toEqual([]);
 });
+
+it.each(['100', '200', '300', '500'])(
+  'goes on asking for the rest of three installments as agreed, R$ %s paid, however often their visit is corrected',
+  async (amount) => {
+    const readParts = async (...stories: readonly Story[]) => {
+      const { bills } = await tell(
+        (desk) => desk.enter('A', { lines: { consulta: ['6', '100'] } }),
+        (desk) => desk.close('A', { ...LATER, billingType: 'installment', installmentsCount: 3 }),
+        (desk) => desk.pay('A', { amount }),
+        ...stories,
+      );
+      return bills.map(({ openParts }) => openParts);
+    };
+    const correct: Story = async (desk) => {
+      await desk.reopen('A');
+      await desk.close('A', {});
+    };
+    expect(await readParts(correct, correct)).toEqual(await readParts());
+  },
+);

@@ -21,5 +21,7 @@ export function listOwedDates({
   const unpaid = listDays(
     asked.filter(({ paidAmount, totalDue }) => toCents(paidAmount) < toCents(totalDue)),
   );
-  return unpaid.length > 1 ? listDays(asked) : unpaid;
+  // Corrected twice, a bill no longer asks for what was paid before: left out, its part would fall to the next installment.
+  const paid = installments.filter(({ paidAmount }) => paidAmount > 0);
+  return unpaid.length > 1 ? listDays([...asked, ...paid]) : unpaid;
 }
