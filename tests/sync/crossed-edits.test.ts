@@ -256,6 +256,39 @@ it('forgets an erased client also where somebody has yet to choose between two t
   expect(JSON.stringify(left)).not.toContain('Lima');
 });
 
+it.each(['office', 'stable'])(
+  'keeps what was noted on a client just before a colleague merged the entry, the %s sending first',
+  async (first) => {
+    const { a: office, b: stable, c: bystander, syncAll } = await meetThreeDevices();
+    const write = (device: Device, id: string, typed: Partial<Client>) =>
+      device.run(({ records }) =>
+        records.clients.change(id, (stored = aClient({ id })) => ({ ...stored, ...typed })),
+      );
+    await write(office, 'ana', { phone: '1133445566', notes: 'Paga no dia 5' });
+    await write(office, 'twin', { phone: '11912345678', notes: 'Tem cachorro' });
+    await syncAll(office, stable, bystander);
+    await write(stable, 'twin', { phone: '11987650000', notes: 'Tem cachorro. Portão verde' });
+    const ids = { sourceClientId: 'twin', targetClientId: 'ana' };
+    await office.run(({ container }) =>
+      done(container.clientsUseCases.mergeClients.execute({ ...BY, ...ids })),
+    );
+    const order = first === 'office' ? [office, stable] : [stable, office];
+    await syncAll(...order, ...order, bystander, ...order);
+    for (const device of [office, stable, bystander]) {
+      const client = await device.run(({ container }) => container.clients.getById('ana'));
+      const known = `${client?.phone} ${client?.notes}`;
+      for (const words of [
+        '11987650000',
+        '(11) 3344-5566',
+        '(11) 91234-5678',
+        'Paga no dia 5',
+        'Portão verde',
+      ])
+        expect(known, device.name).toContain(words);
+    }
+  },
+);
+
 it('knows each kind that is merged', async () => {
   const { a } = await meetThreeDevices();
   const kinds = await a.run(async ({ container, records }) =>
