@@ -142,7 +142,9 @@ export function findOtherDose(task: Order, item?: CatalogChoice): string | undef
   return isOther ? `Atenção: a dose diz ${dose?.said ?? doseText.trim()}` : undefined;
 }
 
-const MEASURE = /\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?|gotas?(?!\s*\/\s*min))(?!\p{L})/iu;
+/** "2 unidades" are two bags, or what is drawn up of heparin: somebody has to say. */
+const MEASURE =
+  /(?:\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?|gotas?(?!\s*\/\s*min))|(?:[2-9]|\d\d)\s*un(?:d|id(?:ade)?s?)?)(?!\p{L})/iu;
 /** Also "1 comprimido", where the catalog calls them "UN", but no "12/12h", "3x ao dia" or "2 a 3 dias". */
 const COUNTED =
   /\d\s*(?!(?:x|h|hs|hrs?|horas?|dias?|vez(?:es)?|min|aplica\p{L}*|gotas?\s*\/\s*min|[aà]s?|e|ou|[ªº])(?!\p{L}))\p{L}/iu;
@@ -156,12 +158,13 @@ function isUnlikely(
   { name, portions }: Partial<CatalogChoice> = {},
 ) {
   const isDivided = (portions ?? []).some(({ conversionFactorToBase }) => conversionFactorToBase > 1);
-  if (!(isDivided ? COUNTED : MEASURE).test(doseText)) return false;
+  const isMeasured = ['ML', 'L', 'UI'].includes(unit.toUpperCase());
+  if (!(isDivided || isMeasured ? COUNTED : MEASURE).test(doseText)) return false;
   if (quantity !== 1) {
     const isBottles = quantity > 1 && Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit);
     return isDivided && isBottles;
   }
-  if (isDivided || ['ML', 'L', 'UI'].includes(unit.toUpperCase())) return true;
+  if (isDivided || isMeasured) return true;
   const [held, drawnUp] = [name, doseText].map((text) => findAmount(text, 'ML'));
   // What is left in an ampoule is thrown away.
   return unit !== 'AMP' && held !== undefined && held !== drawnUp;

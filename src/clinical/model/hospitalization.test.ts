@@ -160,9 +160,9 @@ describe('treatment tasks', () => {
     ['0,5 mL', 'FR', '0,5 mL'],
     ['2 UI', 'FR', '2 UI'],
     ['2 un', 'UN', '2 un'],
-    ['500 mg', 'CP', '500 mg · 0,5 CP'],
+    ['500 mg', 'CP', '500 mg · 1,5 CP'],
   ])('leave to the shelf what part of a bottle is given: of "%s" by the %s, %s', (doseText, unit, shown) => {
-    expect(describeDose(normalizeTreatmentTask({ doseText, quantity: 0.5, unit }))).toBe(shown);
+    expect(describeDose(normalizeTreatmentTask({ doseText, quantity: 1.5, unit }))).toBe(shown);
   });
 
   it('are listed by time, with every overdue one, and without those that are done', () => {

@@ -205,6 +205,7 @@ it.each([
   ['4', '6', ' Atenção: a dose diz 4, sem unidade.'],
   ['1/2', '1', ' Atenção: a dose diz 1/2, sem unidade.'],
   ['2 unid', '1', ' Atenção: a dose diz 2 UI, a quantidade 1 UI.'],
+  ['1 frasco', '1', ' Atenção: a dose diz 1 frasco, a quantidade 1 UI.'],
 ])('says of %s, %s units at a time: "%s"', (doseText, quantity, warning) => {
   expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'UI' })))).toBe(warning);
 });
@@ -215,6 +216,8 @@ it.each([
   ['1,1 mg/kg', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 1 FR.'],
   ['12 gotas', ' Atenção: a dose diz 12 gotas, a quantidade 1 FR.'],
   ['20 gotas/min', ''],
+  ['2 unidades', ' Atenção: a dose diz 2 unidades, a quantidade 1 FR.'],
+  ['1 unidade', ''],
   ['500 mL', ''],
   ['1 frasco', ''],
 ])('says of %s of a bottle whose name tells that it holds 500 mL: "%s"', (doseText, warning) => {

@@ -118,11 +118,11 @@ export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentT
 /** "2 un" of insulin are no two bottles, and of tablets no two boxes, although the shelf may count these as "UN". */
 export const SAYS_PIECES = /(\d\s*)und?(?!\p{L})/iu;
 
-const DRAWN_UP = ['ML', 'UI', 'CP', 'DOSE'];
+const DRAWN_UP = ['ML', 'L', 'UI', 'CP', 'DOSE'];
 
-/** Beside "0,5 mL" it only tells the shelf that they are "0,01 FR". */
+/** Beside "0,5 mL" or "25 mL" it only tells the shelf that they are "0,01 FR" or "1,25 FR". */
 function isPartOfBottle(doseText: string, quantity: number, unit = ''): boolean {
-  const isWhole = quantity >= 1 || DRAWN_UP.includes(nameUnit(unit));
+  const isWhole = Number.isInteger(quantity) || DRAWN_UP.includes(nameUnit(unit));
   const isSaid =
     SAYS_PIECES.test(doseText) || DRAWN_UP.some((drawnUp) => findAmount(doseText, drawnUp) !== undefined);
   return !isWhole && isSaid;
