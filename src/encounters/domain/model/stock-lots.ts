@@ -186,13 +186,13 @@ function shareOut(
   now: string,
   { roomIn, isLastFirst = false }: Sharing,
 ): Map<ProductBatch, number> {
-  const { batchNumber, locationId } = allocation;
+  const { batchNumber } = allocation;
   const home = findAllocationLot(product.batches, allocation) ?? createMissingLot(product, allocation, now);
   const entries = product.batches.filter(
     (lot) =>
       lot.batchNumber === batchNumber &&
       home.batchNumber === batchNumber &&
-      (!locationId || resolveBatchLocationId(lot) === locationId),
+      resolveBatchLocationId(lot) === resolveBatchLocationId(home),
   );
   const shares = new Map<ProductBatch, number>();
   let left = allocation.quantity;
