@@ -38,3 +38,16 @@ it.each([
   );
   expect(listOwedDates({ charge: aCharge({ status: 'partial' }), installments })).toEqual(days);
 });
+
+it('passes over the days of before an earlier correction, also where a payment was given back since', () => {
+  const ofBill = { amount: 100, totalDue: 100, status: 'cancelled' } as const;
+  const [corrected, reopened] = ['2026-01-05T12:00:00.000Z', '2026-01-06T12:00:00.000Z'];
+  const installments = [
+    anInstallment({ ...ofBill, id: 'wrong', dueAt: JANUARY, cancelledAt: corrected }),
+    anInstallment({ ...ofBill, id: 'right', dueAt: FEBRUARY, cancelledAt: reopened }),
+    // Asks for what was given back.
+    anInstallment({ ...ofBill, id: 'added', dueAt: MARCH, cancelledAt: reopened, createdAt: reopened }),
+  ];
+  const charge = aCharge({ status: 'cancelled', cancelledAt: reopened });
+  expect(listOwedDates({ charge, installments })).toEqual([FEBRUARY, MARCH]);
+});

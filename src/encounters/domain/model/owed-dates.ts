@@ -10,13 +10,9 @@ export function listOwedDates({
   charge,
   installments,
 }: Pick<ChargeRecords, 'charge' | 'installments'>): string[] {
-  const latest = installments
-    .map(({ createdAt }) => createdAt)
-    .sort()
-    .at(-1);
-  // Reopened unpaid, the bill was put aside with all that it asked for; so was what it asked for before, if corrected twice.
-  const asked = installments.filter(({ status, createdAt }) =>
-    charge.status === 'cancelled' ? createdAt === latest : status !== 'cancelled',
+  // Reopened, the bill was put aside with all that it asked for. What it asked for before an earlier correction was so before.
+  const asked = installments.filter(({ status, cancelledAt = null }) =>
+    charge.status === 'cancelled' ? cancelledAt === (charge.cancelledAt ?? null) : status !== 'cancelled',
   );
   const unpaid = listDays(
     asked.filter(({ paidAmount, totalDue }) => toCents(paidAmount) < toCents(totalDue)),
