@@ -136,10 +136,14 @@ export function countAsSold(
 
 /** Says so where a dose takes another quantity of the item than stands beside it, or hardly takes that. */
 export function findOtherDose(task: Order, item?: CatalogChoice): string | undefined {
-  const { doseText = '', quantity = 1 } = task;
+  const { doseText = '', quantity = 1, unit = '' } = task;
   const dose = measureDose(task, item?.portions);
   const isOther = dose ? dose.taken !== quantity : isUnlikely(task, item);
-  return isOther ? `Atenção: a dose diz ${dose?.said ?? doseText.trim()}` : undefined;
+  // With its unit: told of "25 mL" alone, people type 25, and that many bottles are billed.
+  const amount = `${formatNumberInput(quantity)} ${unit}`;
+  return isOther
+    ? `Atenção: a dose diz ${dose?.said ?? doseText.trim()}, a quantidade ${amount}.`
+    : undefined;
 }
 
 /** "2 unidades" are two bags, or what is drawn up of heparin: somebody has to say. */
@@ -160,12 +164,13 @@ function isUnlikely(
   const isDivided = (portions ?? []).some(({ conversionFactorToBase }) => conversionFactorToBase > 1);
   const isMeasured = ['ML', 'L', 'UI'].includes(unit.toUpperCase());
   if (!(isDivided || isMeasured ? COUNTED : MEASURE).test(doseText)) return false;
+  const [held, drawnUp] = [name, doseText].map((text) => findAmount(text, 'ML'));
   if (quantity !== 1) {
-    const isBottles = quantity > 1 && Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit);
-    return isDivided && isBottles;
+    // One bottle less would do, too.
+    if (!isDivided) return held !== undefined && drawnUp !== undefined && (quantity - 1) * held >= drawnUp;
+    return quantity > 1 && Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit);
   }
   if (isDivided || isMeasured) return true;
-  const [held, drawnUp] = [name, doseText].map((text) => findAmount(text, 'ML'));
   // What is left in an ampoule is thrown away.
   return unit !== 'AMP' && held !== undefined && held !== drawnUp;
 }

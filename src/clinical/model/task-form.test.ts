@@ -227,6 +227,16 @@ it.each([
 });
 
 it.each([
+  ['25 mL', '25', ' Atenção: a dose diz 25 mL, a quantidade 25 UN.'],
+  ['25 mL', '2', ''],
+  ['0,1 L', '5', ''],
+])('says of %s, in %s bottles of 20 mL that are only sold whole: "%s"', (doseText, quantity, warning) => {
+  const buscopan = normalizeProduct({ id: 'p1', name: 'Buscopan 20 mL', stockUnit: 'UN' });
+  const [choice] = listCatalogChoices({ products: [buscopan], services: [], exams: [] });
+  expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'UN' })), choice)).toBe(warning);
+});
+
+it.each([
   ['2 un', '0,002'],
   ['2 UI', '0,002'],
   ['1 frasco', '1'],
@@ -350,7 +360,7 @@ it.each([
   const [choice] = listCatalogChoices({ products: [dipyrone], services: [], exams: [] });
   // Of a whole box left as the quantity it is said, and also once the order is saved.
   const task = readTask(aTask({ doseText, unit: 'FR', quantity: '2,5' }));
-  const said = taken && `Atenção: a dose diz ${taken}`;
+  const said = taken && `Atenção: a dose diz ${taken}, a quantidade 2,5 FR.`;
   expect(findOtherDose(task, choice)).toBe(said);
-  expect(warnOfOrder(task, choice)).toBe(said ? ` ${said}, a quantidade 2,5 FR.` : '');
+  expect(warnOfOrder(task, choice)).toBe(said ? ` ${said}` : '');
 });

@@ -301,7 +301,7 @@ export function warnOfOrder(
   return [
     // Typed over "1,1 mg/kg = 10 mL", an "8" may be milligrams or millilitres.
     /^(?:[\d.,/]+|mei[oa])$/i.test(doseText) && ` Atenção: a dose diz ${doseText}, sem unidade.`,
-    otherDose && ` ${otherDose}, a quantidade ${amount}`,
+    otherDose && ` ${otherDose}`,
     // Ten millilitres of the former dose would be drawn up for half of it.
     saysNoAmount &&
       !otherDose &&

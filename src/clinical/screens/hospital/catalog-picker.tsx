@@ -54,7 +54,7 @@ export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
         {...form.field('quantity')}
         className="c6"
         label={`Quantidade${unit && ` (${unit})`} por aplicação`}
-        helper={otherDose && `${otherDose}.`}
+        helper={otherDose}
         inputMode="decimal"
         onChange={(typed) => form.update((task) => changeQuantity(task, typed, item))}
       />
