@@ -78,6 +78,8 @@ describe('one payment', () => {
     const paid = changeFinalizeForm(owed, { paymentType: 'cash_sale' });
     expect(read(paid)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
     expect(read(changeFinalizeForm(owed, { method: 'cash' }))).toMatchObject({ receivedNow: 100 });
+    const dueLater = createFinalizeForm([addDays(todayLocalDate(), 8)]);
+    expect(read(changeFinalizeForm(dueLater, { method: 'cash' }))).toMatchObject({ openAmount: 100 });
   });
 
   it.each<[string, Partial<FinalizeForm>[], string]>([

@@ -5,6 +5,7 @@ import {
   splitInstallments,
 } from '@/encounters/domain/model/installment-schedule.ts';
 import {
+  isImmediateAndDue,
   settlementTimeOf,
   settlesAtOnce,
   sumPlanned,
@@ -111,7 +112,10 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
   };
   const isAboutPayment = Boolean(change.method || change.paymentType) || change.receivesNow !== undefined;
   if (form.owedSince === '' || !isAboutPayment) return changed;
-  const isOwed = !isReceivedNow(changed) && !isImmediatePaymentMethod(change.method);
+  // Another method alone says so only of what is due, as on a first bill.
+  const isPaidByMethod =
+    change.method !== undefined && isImmediateAndDue(change.method, form.firstDueAt, todayLocalDate());
+  const isOwed = !isReceivedNow(changed) && !isPaidByMethod;
   // Paid after all, it is paid today. Thought better of, or to be a bank transfer, it is owed since its day.
   const [before, after] = isOwed ? [todayLocalDate(), form.owedSince] : [form.owedSince, todayLocalDate()];
   const isProposed = isOwed !== form.isOwed && form.firstDueAt === before;
