@@ -113,7 +113,7 @@ export function priceOrder(order: Order, { portions, unitPrice }: CatalogChoice)
   const price = amount * (portion?.price ?? 0);
   if (price <= 0 || quantity <= 0) return unitPrice;
   const whole = Math.ceil(quantity) * unitPrice;
-  return roundTo((whole > 0 ? Math.min(price, whole) : price) / quantity, 4);
+  return roundTo((whole > 0 ? Math.min(price, whole) : price) / quantity, 6);
 }
 
 /**

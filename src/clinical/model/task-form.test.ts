@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import { type CatalogChoice, findOtherDose, listCatalogChoices } from './catalog-choices.ts';
+import { type CatalogChoice, countAsSold, findOtherDose, listCatalogChoices } from './catalog-choices.ts';
 import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {
@@ -224,6 +224,17 @@ it.each([
   const saline = normalizeProduct({ id: 'p1', name: 'Soro 0,9% 500 mL', stockUnit: 'FR' });
   const [choice] = listCatalogChoices({ products: [saline], services: [], exams: [] });
   expect(warnOfOrder(readTask(aTask({ doseText, unit: 'FR' })), choice)).toBe(warning);
+});
+
+it('costs what visits ask for a millilitre, also where its share of the bottle can only be written nearly', () => {
+  const saleUnits = [
+    { id: 'u1', saleUnit: 'FR', conversionFactorToBase: 1, price: 63, isDefault: true },
+    { id: 'u2', saleUnit: 'ML', conversionFactorToBase: 30, price: 2.5 },
+  ];
+  const bottle = normalizeProduct({ id: 'p1', name: 'Meloxicam', stockUnit: 'FR', saleUnits });
+  const [choice] = listCatalogChoices({ products: [bottle], services: [], exams: [] });
+  const order = { ...aTask({ unit: 'FR' }), ...changeDose(aTask({ unit: 'FR' }), '2 mL', choice) };
+  expect(countAsSold(readTask(order), choice?.portions)).toMatchObject({ quantity: 2, unitPrice: 2.5 });
 });
 
 it.each([
