@@ -325,13 +325,16 @@ export class ClinicMonth {
     const dueAt = addDays(todayLocalDate(), random.between(-3, 20));
     // What is received is booked on that day: one of last month would change its book, as somebody asked for.
     const isOfLastMonth = monthOfDate(dueAt) < monthOfDate(todayLocalDate());
-    const form = [
+    const owedDates = await clinic.encountersUseCases.loadAlreadyPaid.findOwedDates(visit.id, total);
+    const typed = [
       { method: random.pick(['pix', 'credit_card']) },
       random.pick([{}, { billingType: 'installment', installmentsCount: random.between(2, 3) }] as const),
       random.pick([{}, { receivesNow: true }, { paymentType: 'cash_sale' }] as const),
       random.pick([{}, { receivedPart: fromCents(random.pick(AMOUNTS)[1]) }]),
       { firstDueAt: isOfLastMonth ? todayLocalDate() : dueAt },
-    ].reduce(changeFinalizeForm, createFinalizeForm());
+    ];
+    // Some leave all as it is proposed.
+    const form = (random.chance(0.3) ? [] : typed).reduce(changeFinalizeForm, createFinalizeForm(owedDates));
     const lines = this.tickSome(splitIntoLines(form, reviewed));
     const plan = buildFinalizePlan(form, reviewed, lines, new Date().toISOString());
     const terms = { encounterId: visit.id, reviewed, plan, form, kmRate };
