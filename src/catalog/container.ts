@@ -8,7 +8,6 @@ import { applyExamForm, type ExamForm } from './model/exam-form.ts';
 import { applyServiceForm, type ServiceForm } from './model/service-form.ts';
 import { AttachProductFileUseCase } from './use-cases/attach-product-file.ts';
 import { ChangeProductStatusUseCase } from './use-cases/change-product-status.ts';
-import { correctExamCost } from './use-cases/correct-exam-cost.ts';
 import { CorrectProductHistoryUseCase } from './use-cases/correct-product-history.ts';
 import { DeleteProductUseCase } from './use-cases/delete-product.ts';
 import { DetectMisidentifiedProductsUseCase } from './use-cases/detect-misidentified-products.ts';
@@ -70,12 +69,11 @@ export function buildCatalogUseCases(
       idPrefix: 'exam',
       store: stores.exams,
       records: records.exams,
-      transaction: writingTo('exams', 'encounterItems', 'encounters'),
+      transaction: writingTo('exams'),
       nextCode: nextExamCode,
       // Rows of exams lie as other devices sent them.
       applyForm: (stored, changes, id) =>
         applyExamForm(stored && { ...stored, ...normalizeExamRecord(stored) }, changes, id),
-      follow: (before, exam) => correctExamCost({ stores, records }, before, exam),
     }),
   };
 }

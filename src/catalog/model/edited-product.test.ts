@@ -157,12 +157,18 @@ it('proposes no more for gloves than they earn, once their cost is ten times wha
   expect(product.saleUnits.map((unit) => computeSaleUnitPrice(0.33, unit))).toEqual([0.55]);
 });
 
-it('keeps the least markup of the clinic when a supplier raises its price', () => {
+it.each([
+  ['a supplier raises its price', ['162'], 20.37],
+  ['its cost is mistyped, and typed anew', ['1500', '150'], 30],
+])('keeps the least markup of the clinic when %s', (_case, costs, markupPercent) => {
   const least = { markupPercent: 30, minMarkupPercent: 30 };
   const saleUnits = soro.saleUnits.map((unit) => ({ ...unit, ...least, price: 195 }));
   const stored = aProduct({ ...soro, saleUnits, realCost: 150, lastCost: 150 });
-  const product = applyProductForm(stored, type(open(stored), { realCost: '162' }), NOW);
-  expect(product.saleUnits).toMatchObject([{ markupPercent: 20.37, minMarkupPercent: 30 }]);
+  const product = costs.reduce(
+    (before, realCost) => applyProductForm(before, type(open(before), { realCost }), NOW),
+    stored,
+  );
+  expect(product.saleUnits).toMatchObject([{ markupPercent, minMarkupPercent: 30 }]);
 });
 
 describe('the default sale unit', () => {

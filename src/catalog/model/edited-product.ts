@@ -2,6 +2,7 @@ import { parseFormNumber } from '@/lib/money-input.ts';
 import { readFields } from '@/lib/stored-values.ts';
 import { pickFields } from '@/lib/values.ts';
 import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
+import { correctMistypedCosts, isBought, isOneMistyped } from './mistyped-costs.ts';
 import { createEmptyProduct } from './new-product.ts';
 import { normalizeProductAssets } from './product-assets.ts';
 import {
@@ -13,8 +14,12 @@ import {
   readFormNumbers,
 } from './product-form.ts';
 import type { Product, ProductEanAlias } from './product-record.ts';
-import { formSaleUnitToRecord, productFormUnitCost } from './sale-unit-form.ts';
-import { computeLotWeightedUnitCost } from './sale-units.ts';
+import {
+  formSaleUnitToRecord,
+  productFormUnitCost,
+  readSaleUnitPrice,
+  type SaleUnitForm,
+} from './sale-unit-form.ts';
 
 /** A form as it was opened and as it is now. */
 export interface EditedProduct {
@@ -46,7 +51,7 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
     posologies: [...form.posologies],
     updatedAt: now,
   };
-  const costed = withTypedCost(product, base);
+  const costed = withTypedCost(product, base, form.saleUnits);
   const unitCost = productFormUnitCost(productToForm(costed));
   return {
     ...costed,
@@ -57,8 +62,7 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
           productPrice: product.salePrice,
           unitCost,
           // Dearer by a little, it is what the supplier asks from January on: the least markup stays the clinic's own.
-          isCostCorrected:
-            costed.lastCost !== base.lastCost && isOfAnotherUnit(costed.lastCost, base.lastCost),
+          isCostCorrected: isOneMistyped(productFormUnitCost(productToForm(base)), unitCost),
           stored: base.saleUnits.find(({ id }) => id === unit.id),
           now,
         }),
@@ -128,35 +132,20 @@ function findAlias({ eanAliases, createdAt }: Product, code: string): ProductEan
  * Until an invoice brings some, the goods cost what is typed here. Kept, a cost that was mistyped or missing at first
  * would stay in the value of the stock and in the profit of all that is sold of it.
  */
-function withTypedCost(product: Product, before: Product): Product {
+function withTypedCost(product: Product, before: Product, saleUnits: readonly SaleUnitForm[]): Product {
   const outdated = before.realCost || before.baseCost;
   // Typed as the entry's cost, it is corrected there too.
   const isEntryCost = product.realCost === before.realCost && outdated === before.baseCost;
   const unitCost = (!isEntryCost && product.realCost) || product.baseCost;
+  if (isBought(product)) return correctMistypedCosts(product, unitCost, saleUnits.map(readSaleUnitPrice));
   if (!unitCost || unitCost === outdated) return product;
-  const isBought = product.batches.some(
-    ({ sourceReferenceId, isFree }) => sourceReferenceId !== product.id || isFree,
-  );
-  // An invoice knows what its goods cost, but not that its box holds a hundred: half or twice as much is no other price. Only
-  // what cost about the same was counted so too: after a slip, typed anew, older goods would be worth what the last ones cost.
-  const isRecounted = isOfAnotherUnit(unitCost, outdated);
-  const isWrong = (cost: number) =>
-    !isBought || cost === 0 || (isRecounted && !isOfAnotherUnit(cost, outdated));
-  const correct = (cost: number) => (isWrong(cost) ? unitCost : cost);
-  const batches = product.batches.map((lot) =>
-    lot.isFree ? lot : { ...lot, unitCost: correct(lot.unitCost) },
-  );
   return {
     ...product,
-    realCost: correct(product.realCost),
-    avgCost: computeLotWeightedUnitCost({ batches }) || correct(product.avgCost),
-    lastCost: correct(product.lastCost),
-    batches,
+    realCost: unitCost,
+    avgCost: unitCost,
+    lastCost: unitCost,
+    batches: product.batches.map((lot) => ({ ...lot, unitCost })),
   };
-}
-
-function isOfAnotherUnit(cost: number, known: number): boolean {
-  return cost >= 2 * known || cost <= known / 2;
 }
 
 function withDefault(units: Product['saleUnits']): Product['saleUnits'] {

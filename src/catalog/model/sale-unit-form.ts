@@ -100,6 +100,10 @@ export function readFactor({ conversionFactorToBase }: Pick<SaleUnitForm, 'conve
   return positiveDecimal6Or(roundTo(parseMoneyInput(conversionFactorToBase), 6));
 }
 
+export function readSaleUnitPrice(unit: SaleUnitForm): Pick<SaleUnit, 'price' | 'conversionFactorToBase'> {
+  return { price: parseMoneyInput(unit.price), conversionFactorToBase: readFactor(unit) };
+}
+
 /** The sale unit, with the stored one's numbers where nobody typed others. */
 export function formSaleUnitToRecord(
   typed: SaleUnitForm,
@@ -128,7 +132,8 @@ export function formSaleUnitToRecord(
     conversionFactorToBase: readFactor(form),
     price: read('price', productPrice),
     markupPercent: Math.max(0, markupPercent),
-    minMarkupPercent: isLeastTyped ? leastMarkup : Math.max(0, Math.min(leastMarkup, markupPercent)),
+    // Below 0 it is the new cost that was mistyped: the clinic's own markup would be gone once that is mended.
+    minMarkupPercent: isLeastTyped || markupPercent < 0 ? leastMarkup : Math.min(leastMarkup, markupPercent),
     pricingPolicy: form.pricingPolicy,
     isDefault: form.isDefault,
     active: true,

@@ -1,6 +1,6 @@
 import { CATALOG_MASTER } from '@tests/support/catalog-at-work.ts';
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
-import { anEncounter, anEncounterItem, aProduct } from '@tests/support/records.ts';
+import { anEncounterItem, aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { listCategories } from '../model/categories.ts';
@@ -36,25 +36,6 @@ describe('services and exams', () => {
     if (!saved.success) throw new Error(saved.message);
     await clinic.exams.upsert({ ...saved.record, deletedAt: '2026-03-10T13:00:00.000Z' });
     expect(await clinic.examCatalog.proposeCode()).toBe('EXAM-000002');
-  });
-
-  it('correct the mistyped cost of an exam in visits under way, and leave closed ones their profit', async () => {
-    const save = async (changes: object, id?: string) => {
-      const saved = await clinic.examCatalog.save({ id, changes, shownCode: '' });
-      return saved.success ? saved.record.id : saved.message;
-    };
-    const catalogItemId = await save({ name: 'Hemograma', type: 'LABORATORIAL', baseCost: '300' });
-    for (const status of ['in_progress', 'completed'] as const) {
-      await clinic.encounters.upsert(anEncounter({ id: status, status }));
-      const line = { id: status, encounterId: status, type: 'exam', catalogItemId } as const;
-      await clinic.encounterItems.upsert(anEncounterItem({ ...line, referenceCost: 300 }));
-    }
-    await save({ baseCost: '30,00' }, catalogItemId);
-    const lines = await clinic.encounterItems.listByCatalogItem(catalogItemId);
-    expect(lines.map(({ id, referenceCost }) => [id, referenceCost])).toEqual([
-      ['completed', 300],
-      ['in_progress', 30],
-    ]);
   });
 });
 

@@ -95,17 +95,36 @@ it.each([
   expect(await tell(1, edits)).toEqual(await tell(100, [{ stockQuantity: '400' }]));
 });
 
-it('values gloves that were entered at the cost of their box as the next invoice does', async () => {
-  const tell = async (realCost: string) => {
-    const { edit, receive, sell, read } = await openCatalog();
-    await edit({ salePrice: '0,50', realCost, stockQuantity: '200' });
-    await sell();
-    await receive(100);
-    const { ways, costs, stock } = await read();
-    return { ways, costs, stock };
-  };
-  expect(await tell('30')).toEqual(await tell('0,30'));
-});
+it.each(['30', '0,01'])(
+  'values gloves that were entered at a cost of R$ %s as the next invoice does',
+  async (mistyped) => {
+    const tell = async (realCost: string) => {
+      const { edit, receive, sell, read } = await openCatalog();
+      await edit({ salePrice: '0,50', realCost, stockQuantity: '200' });
+      await sell();
+      await receive(100);
+      const { ways, costs, stock } = await read();
+      return { ways, costs, stock };
+    };
+    expect(await tell(mistyped)).toEqual(await tell('0,30'));
+  },
+);
+
+it.each(['30', '0,03', '0,15'])(
+  'leaves gloves at what their invoice told when R$ %s is typed on their page, also once the next one came',
+  async (mistyped) => {
+    const tell = async (...edits: readonly Typed[]) => {
+      const { edit, receive, read } = await openCatalog();
+      await edit({ salePrice: '0,50' });
+      await receive(100);
+      for (const typed of edits) await edit(typed);
+      await receive(100, '3', 33);
+      const { ways, costs, stock } = await read();
+      return { ways, costs, stock };
+    };
+    expect(await tell({ realCost: mistyped })).toEqual(await tell());
+  },
+);
 
 async function openCatalog() {
   stubStringStorage();

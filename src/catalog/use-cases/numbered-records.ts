@@ -19,8 +19,6 @@ interface Kind<Entity, Form> {
   transaction: TransactionRunner;
   nextCode: (all: readonly Entity[]) => string;
   applyForm: (stored: Entity | undefined, changes: Partial<Form>, id: string) => Entity;
-  /** What else changes with a record that was edited, in the same transaction. */
-  follow?: (before: Entity, record: Entity) => Promise<void>;
 }
 
 /** Records that the clinic numbers itself. */
@@ -41,7 +39,7 @@ export class NumberedRecords<Entity extends Numbered, Form> {
    * records could ever be edited again. `newCode` is one that the form didn't show.
    */
   save({ id, changes, shownCode }: { id?: string | undefined; changes: Partial<Form>; shownCode: string }) {
-    const { idPrefix, store, records, transaction, nextCode, applyForm, follow } = this.kind;
+    const { idPrefix, store, records, transaction, nextCode, applyForm } = this.kind;
     return answer(() =>
       transaction.run(async () => {
         const recordId = id ?? createId(idPrefix);
@@ -49,16 +47,15 @@ export class NumberedRecords<Entity extends Numbered, Form> {
         const taken = all
           .filter((other) => other.id !== recordId && !other.deletedAt)
           .map((other) => normalizeServiceCode(other.code));
-        let before: Entity | undefined;
+        let isNew = true;
         const record = await records.change(recordId, (stored) => {
-          before = stored;
+          isNew = !stored;
           const changed = applyForm(stored, changes, recordId);
           const code = normalizeServiceCode(changed.code || shownCode);
           return { ...changed, code: !code || taken.includes(code) ? nextCode(all) : code };
         });
-        if (before) await follow?.(before, record);
         const isRenumbered = shownCode !== '' && record.code !== normalizeServiceCode(shownCode);
-        return { record, isNew: !before, newCode: isRenumbered ? record.code : null };
+        return { record, isNew, newCode: isRenumbered ? record.code : null };
       }),
     );
   }

@@ -1,3 +1,4 @@
+import { isOneMistyped } from '@/catalog/model/mistyped-costs.ts';
 import type { Product, ProductPackaging } from '@/catalog/model/product-record.ts';
 import { getProductUnitCost, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { type ConversionFactorSource, isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
@@ -71,7 +72,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
 /** Two boxes of twelve bottles came in as two bottles, and twelve times the price was proposed for each. */
 function costsAsMany(unitCost: number, product: Product): boolean {
   const known = getProductUnitCost(product);
-  return known > 0 && unitCost >= 2 * known;
+  return known > 0 && unitCost > known && isOneMistyped(unitCost, known);
 }
 
 /**

@@ -1,3 +1,4 @@
+import { correctMistypedCosts } from '@/catalog/model/mistyped-costs.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
@@ -13,7 +14,6 @@ import type { PurchaseDocumentItem } from './document-item.ts';
 import { COSTS, learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
 import { correctPostedLine } from './line-correction.ts';
 import { invoiceLineNumber, isSameGoods } from './lot-lines.ts';
-import { correctOpeningCost } from './opening-cost.ts';
 import { countAsKnown } from './operational-profile.ts';
 import {
   buildPurchaseCorrectionMovement,
@@ -245,7 +245,7 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
   const { document, now } = work;
   refuseOtherUnit(item, product);
   const lot = buildPurchaseBatch(document, item, now);
-  const held = correctOpeningCost(product, item);
+  const held = correctMistypedCosts(product, item.realUnitCost);
   const received = receiveGoods(held, lot, now);
   const taught = learnFromPurchase(received.product, { ...work, item }, held);
   keep(work, applyApprovedPrices(taught, item, now));

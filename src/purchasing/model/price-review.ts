@@ -1,3 +1,4 @@
+import { isOneMistyped } from '@/catalog/model/mistyped-costs.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import {
   computeSaleUnitPrice,
@@ -238,7 +239,8 @@ function reviewSaleUnit(unit: SaleUnit, product: Product, terms: UnitTerms) {
   const isChanged = (isCheaper ? -rise : rise) > leastChange;
   // A glove of R$ 1,50 whose cost was first entered as R$ 0,01 seems to earn 150 times that: the next invoice would make it
   // one of R$ 60. No purchase triples a price that still covers its cost.
-  const isMistyped = unit.price > newSaleUnitCost && suggestedSalePrice >= 3 * unit.price;
+  const isMistyped =
+    rise > 0 && unit.price > newSaleUnitCost && isOneMistyped(suggestedSalePrice, unit.price);
   const selected = maySuggest && isChanged && !isMistyped;
   const price = selected ? suggestedSalePrice : unit.price;
   const markup =

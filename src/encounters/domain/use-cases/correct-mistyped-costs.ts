@@ -1,3 +1,4 @@
+import { isOneMistyped } from '@/catalog/model/mistyped-costs.ts';
 import { pricePerBaseUnit } from '@/catalog/model/sale-units.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
@@ -23,9 +24,8 @@ export async function correctMistypedCosts(
   const corrected: EncounterItem[] = [];
   for (const item of items) {
     const referenceCost = costs.get(item.id) ?? 0;
-    // Less than twice as much may be what older goods really cost.
     const isMistyped =
-      isSoldBelowCost(item) && referenceCost > 0 && (item.referenceCost ?? 0) >= 2 * referenceCost;
+      isSoldBelowCost(item) && referenceCost > 0 && isOneMistyped(item.referenceCost ?? 0, referenceCost);
     const line = isMistyped ? { ...item, referenceCost, updatedAt: now } : item;
     corrected.push(line);
     if (!isMistyped) continue;

@@ -1,0 +1,60 @@
+import { roundTo } from '@/lib/values.ts';
+import type { Product, SaleUnit } from './product-record.ts';
+import {
+  computeLotWeightedUnitCost,
+  normalizeProductSaleUnits,
+  stockUnitsPerSale,
+  valuePerSaleUnit,
+} from './sale-units.ts';
+
+type SaleUnitPrice = Pick<SaleUnit, 'price' | 'conversionFactorToBase'>;
+
+/**
+ * Whether of two amounts for the same goods one was mistyped: it is that of their box, or lacks its comma. From one invoice to
+ * the next no supplier asks three times as much, and no promotion a third.
+ */
+export function isOneMistyped(amount: number, known: number): boolean {
+  return amount !== known && (amount >= 3 * known || known >= 3 * amount);
+}
+
+/**
+ * Gloves of R$ 0,50 that cost R$ 30 were counted by their box: no visit that uses one could be closed. They cost what the
+ * product's page or the next invoice tells. Other costs that the price covers stay, but for a first one of R$ 0,01: the mistyped
+ * one may be what is told.
+ */
+export function correctMistypedCosts(
+  product: Product,
+  unitCost: number,
+  saleUnits: readonly SaleUnitPrice[] = normalizeProductSaleUnits(product),
+): Product {
+  const prices = saleUnits.map((unit) => unit.price / stockUnitsPerSale(unit.conversionFactorToBase));
+  const dearest = Math.max(0, ...prices);
+  const isFirst = !isBought(product);
+  const isMistyped = (cost: number) =>
+    cost > 0 && isOneMistyped(cost, unitCost) && (cost > dearest || (isFirst && cost < unitCost));
+  const correct = (cost: number) => (isMistyped(cost) ? unitCost : cost);
+  const { realCost, lastCost } = product;
+  const costs = [realCost, lastCost, ...product.batches.map((lot) => lot.unitCost)];
+  if (unitCost <= 0 || unitCost > dearest || !costs.some(isMistyped)) return product;
+  const batches = product.batches.map((lot) => ({ ...lot, unitCost: correct(lot.unitCost) }));
+  return {
+    ...product,
+    realCost: correct(realCost),
+    avgCost: computeLotWeightedUnitCost({ batches }) || unitCost,
+    lastCost: correct(lastCost),
+    batches,
+    saleUnits: product.saleUnits.map((unit) => withMarkup(unit, unitCost)),
+  };
+}
+
+/** With what its price earns. Beside R$ 0,01 that was 150 times as much, and no later invoice could propose another price. */
+function withMarkup(unit: SaleUnit, unitCost: number): SaleUnit {
+  const earned = roundTo((unit.price / valuePerSaleUnit(unitCost, unit) - 1) * 100, 2);
+  const markupPercent = Math.max(0, earned);
+  return { ...unit, markupPercent, minMarkupPercent: Math.min(unit.minMarkupPercent, markupPercent) };
+}
+
+/** Whether an invoice brought some of what lies there. */
+export function isBought({ id, batches }: Product): boolean {
+  return batches.some(({ sourceReferenceId, isFree }) => sourceReferenceId !== id || isFree);
+}
