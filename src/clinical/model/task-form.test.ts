@@ -359,7 +359,9 @@ it.each([
   ['10/2 cp', undefined],
   ['2 un', '2 CP, que são 0,2 FR'],
   ['20 UI em 1 L de soro', undefined],
+  ['20 UI no soro de 1 L', undefined],
   ['3 g/500 mL de soro', undefined],
+  ['50 mg/mL - 10 mL no total', '10 ML, que são 0,2 FR'],
   ['3 g em bolus (30 mL)', '30 ML, que são 0,6 FR'],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %s', (doseText, taken) => {
   const saleUnits = [

@@ -136,14 +136,14 @@ export function describeCompletion({ status, completedAt, completedBy }: Treatme
 
 /** Not that of the bag in "20 UI em 1 L de soro": a mare's oxytocin was billed as a hundred bottles. */
 const AMOUNTS =
-  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*|\/|(?<!\p{L})(?:em|no)\s[^(=]*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|[.,]?\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L})/giu;
+  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*|\/|(?<!\p{L})(?:em|no soro)\s[^(=]*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|[.,]?\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L})/giu;
 
 /** What makes "2 mL" a rate: "/kg", "por hora", "a cada 50 kg". "Por via oral" and "/12 h" don't. */
 const RATE =
   /^\s*(?:(?:\/|por\s)(?!\s*(?:via|i[vm]\b|sc\b|vo\b|dose|animal|aplica|\d+\s*(?:dias|h)))|(?:p\/|para)?\s*kg|(?:em |a |para )?cada(?!\s*(?:\d+(?:\/\d+)?\s*h|dia)))/i;
 
 /** "5 mL + 5 mL", "2 x 10 mL", "10 mL a 15 mL" */
-const SEVERAL = /\+|(?<!\p{L})x\s*\d|(\p{L}+)\s*(?:a|até|ou|[-–])\s*[\d.,]+\s*\1/iu;
+const SEVERAL = /\+|(?<!\p{L})x\s*\d|\d\s*(\p{L}+)\s*(?:a|até|ou|[-–])\s*[\d.,]+\s*\1/iu;
 
 /** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" and "1 a 2 mL" don't. */
 export function findAmount(doseText = '', unit = ''): number | undefined {
