@@ -146,9 +146,11 @@ export function findOtherDose(task: Order, item?: CatalogChoice): string | undef
     : undefined;
 }
 
-/** "2 unidades" are two bags, or what is drawn up of heparin: somebody has to say. */
+/**
+ * "2 unidades" are two bags, or what is drawn up of heparin: somebody has to say. By "2 L/h" a bag is given as a whole.
+ */
 const MEASURE =
-  /(?:\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?|gotas?(?!\s*\/\s*min))|(?:[2-9]|\d\d)\s*un(?:d|id(?:ade)?s?)?)(?!\p{L})/iu;
+  /(?:\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?|gotas?)|(?:[2-9]|\d\d)\s*un(?:d|id(?:ade)?s?)?)(?!\p{L}|(?:\s*\/\s*kg)?\s*\/\s*(?:min|h))/iu;
 /** Also "1 comprimido", where the catalog calls them "UN", but no "12/12h", "3x ao dia" or "2 a 3 dias". */
 const COUNTED =
   /\d\s*(?!(?:x|h|hs|hrs?|horas?|dias?|vez(?:es)?|min|aplica\p{L}*|gotas?\s*\/\s*min|[aà]s?|e|ou|[ªº])(?!\p{L}))\p{L}/iu;

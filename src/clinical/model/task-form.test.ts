@@ -216,6 +216,8 @@ it.each([
   ['1,1 mg/kg', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 1 FR.'],
   ['12 gotas', ' Atenção: a dose diz 12 gotas, a quantidade 1 FR.'],
   ['20 gotas/min', ''],
+  ['2 mL/kg/h', ''],
+  ['1 L, depois 100 mL/h', ' Atenção: a dose diz 1 L, depois 100 mL/h, a quantidade 1 FR.'],
   ['2 unidades', ' Atenção: a dose diz 2 unidades, a quantidade 1 FR.'],
   ['1 unidade', ''],
   ['500 mL', ''],
