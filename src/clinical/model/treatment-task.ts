@@ -136,7 +136,7 @@ export function describeCompletion({ status, completedAt, completedBy }: Treatme
 
 /** Not that of the bag in "20 UI em 1 L de soro": a mare's oxytocin was billed as a hundred bottles. */
 const AMOUNTS =
-  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*|\/|(?<!\p{L})(?:em|no soro)\s[^(=]*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|[.,]?\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L})/giu;
+  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*|\/|(?<!\p{L})(?:em|no soro)\s(?:[^(=,]|,\d)*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|[.,]?\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L})/giu;
 
 /** What makes "2 mL" a rate: "/kg", "por hora", "a cada 50 kg". "Por via oral" and "/12 h" don't. */
 const RATE =
