@@ -191,6 +191,15 @@ test.describe('a number', () => {
     await limit.click(end);
     await page.keyboard.type('0');
     await expect(limit).toHaveValue('1500');
+
+    // What closes above it with the press takes the field from under the finger.
+    await limit.blur();
+    await limit.evaluate((field) =>
+      field.addEventListener('focus', () => field.style.setProperty('translate', '0 -90px')),
+    );
+    await limit.tap();
+    await page.keyboard.type('2');
+    await expect(limit).toHaveValue('2');
   });
 });
 

@@ -17,11 +17,28 @@ export function countAsEntered(field: TextControl): void {
  * Another click places the cursor, to mend a digit.
  */
 export function replacing(select: (input: TextControl) => void) {
+  function finishPress(field: TextControl) {
+    const { selectionStart, selectionEnd, value } = field;
+    const isMeant = entered === field || value === '0';
+    // Only now it shows whether a mouse drew over a part, which is then replaced alone.
+    if (isMeant && selectionStart === selectionEnd) select(field);
+    entered = null;
+  }
+
   return {
     onMouseDown({ currentTarget, detail, button }: MouseEvent<TextControl>) {
       // The menu's "Colar" goes by what is marked: "250" was pasted behind the 100 that it should replace.
       if (button !== 0) return;
-      if (document.activeElement !== currentTarget) pressed = currentTarget;
+      if (document.activeElement !== currentTarget) {
+        pressed = currentTarget;
+        // A list above that closes with the press takes the field from under the finger, and its click goes elsewhere:
+        // typed over a quantity of 1, "2" was 12.
+        const finishElsewhere = ({ target }: Event) => {
+          if (target !== currentTarget && document.activeElement === currentTarget)
+            finishPress(currentTarget);
+        };
+        document.addEventListener('click', finishElsewhere, { capture: true, once: true });
+      }
       // Pressed upon, a selection would be given up only after the click, and on phones with the next one.
       else if (detail === 1) currentTarget.setSelectionRange(0, 0);
     },
@@ -35,13 +52,7 @@ export function replacing(select: (input: TextControl) => void) {
     onInputCapture() {
       entered = null;
     },
-    // Only now it shows whether a mouse drew over a part, which is then replaced alone.
-    onClick({ currentTarget }: MouseEvent<TextControl>) {
-      const { selectionStart, selectionEnd, value } = currentTarget;
-      const isMeant = entered === currentTarget || value === '0';
-      if (isMeant && selectionStart === selectionEnd) select(currentTarget);
-      entered = null;
-    },
+    onClick: ({ currentTarget }: MouseEvent<TextControl>) => finishPress(currentTarget),
   };
 }
 
