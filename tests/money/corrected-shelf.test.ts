@@ -39,7 +39,7 @@ class Shelf {
   }
 
   async begin(): Promise<void> {
-    const asksForLots = { requiresLot: true, requiresExpirationDate: true, reorderPoint: 8 };
+    const asksForLots = { salePrice: 60, requiresLot: true, requiresExpirationDate: true, reorderPoint: 8 };
     const vaccine = { id: 'vacina', name: 'vacina', code: 'vacina', category: 'Vacinas', ...asksForLots };
     await this.clinic.products.upsert(aProduct(vaccine));
     await this.receive([OLD], { number: '1', quantity: 5, unitCost: 20 });
@@ -98,6 +98,12 @@ class Shelf {
       stockAdjustmentReason: 'Contagem',
       stockAdjustmentBatchNumber: lot,
     });
+    done(await this.clinic.catalogUseCases.saveProduct.execute({ edited, products: [], user }));
+  }
+
+  /** On its page. */
+  async reprice(realCost: string) {
+    const edited = typeInto(await this.product(), { realCost });
     done(await this.clinic.catalogUseCases.saveProduct.execute({ edited, products: [], user }));
   }
 
@@ -266,6 +272,15 @@ const MISTAKES: readonly Mistake[] = [
     wrong: (shelf) => shelf.type('77', '240'),
     correct: (shelf) => shelf.typeAnew('77', '24'),
   },
+  ...['240', '2,40'].map((wrongly) => ({
+    name: `${wrongly} as the cost on its page`,
+    right: enter(A),
+    wrong: async (shelf: Shelf) => {
+      await enter(A)(shelf);
+      await shelf.reprice(wrongly);
+    },
+    correct: (shelf: Shelf) => shelf.reprice('24'),
+  })),
   {
     name: 'the number of the invoice',
     except: 'more of the lot came',

@@ -78,13 +78,14 @@ it.each([
 );
 
 it.each([
-  [[{ stockQuantity: '400', realCost: '0,30' }]],
-  [[{ stockQuantity: '400' }, { realCost: '0,30' }]],
-  [[{ realCost: '0,30' }, { stockQuantity: '400' }]],
+  [[{ stockQuantity: '400', realCost: '0,30', salePrice: '0,50' }]],
+  [[{ stockQuantity: '400' }, { realCost: '0,30', salePrice: '0,50' }]],
+  [[{ realCost: '0,30' }, { stockQuantity: '400', salePrice: '0,50' }]],
+  [[{ salePrice: '0,50' }, { realCost: '0,30' }, { stockQuantity: '400' }]],
 ])('values gloves as gloves that an invoice brought as boxes, corrected on their page: %o', async (edits) => {
   const tell = async (factor: number, corrections: readonly Typed[]) => {
     const { edit, receive, read } = await openCatalog();
-    await edit({ salePrice: '0,50' });
+    await edit({ salePrice: '39' });
     const hearOfPayment = await receive(factor);
     for (const typed of corrections) await edit(typed);
     // Bought again, they cost something else when the first ones are paid.
@@ -92,7 +93,7 @@ it.each([
     await hearOfPayment();
     return read();
   };
-  expect(await tell(1, edits)).toEqual(await tell(100, [{ stockQuantity: '400' }]));
+  expect(await tell(1, edits)).toEqual(await tell(100, [{ stockQuantity: '400', salePrice: '0,50' }]));
 });
 
 it.each(['30', '0,01'])(
