@@ -72,6 +72,7 @@ describe('a stored product', () => {
     ['corrects', 980, [soro.id], 9.8],
     ['corrects', 10.5, [soro.id], 9.8],
     ['corrects', 980, [soro.id, 'nota'], 9.8],
+    ['corrects', 0, [soro.id, 'nota'], 9.8],
     ['keeps', 10.5, [soro.id, 'nota'], 10.5],
   ])('%s a cost of %d also for goods of %o', (_, realCost, sources, expected) => {
     const batches = sources.map((sourceReferenceId) =>

@@ -20,6 +20,7 @@ import {
   readSaleUnitPrice,
   type SaleUnitForm,
 } from './sale-unit-form.ts';
+import { isCostKnown } from './sale-units.ts';
 
 /** A form as it was opened and as it is now. */
 export interface EditedProduct {
@@ -137,7 +138,11 @@ function withTypedCost(product: Product, before: Product, saleUnits: readonly Sa
   // Typed as the entry's cost, it is corrected there too.
   const isEntryCost = product.realCost === before.realCost && outdated === before.baseCost;
   const unitCost = (!isEntryCost && product.realCost) || product.baseCost;
-  if (isBought(product)) return correctMistypedCosts(product, unitCost, saleUnits.map(readSaleUnitPrice));
+  if (isBought(product)) {
+    const batches = product.batches.map((lot) => (isCostKnown(lot) ? lot : { ...lot, unitCost }));
+    const known = { ...product, avgCost: product.avgCost || unitCost, batches };
+    return correctMistypedCosts(known, unitCost, saleUnits.map(readSaleUnitPrice));
+  }
   if (!unitCost || unitCost === outdated) return product;
   return {
     ...product,
