@@ -42,7 +42,8 @@ ${mode === 'animal' ? writeBooklet(vaccination) : record && writeCertificate(rec
   });
 }
 
-function writeBooklet({ records, responsibleProfessional }: VaccinationDocument): Markup {
+/** Who prints it signs a certificate, but has not given all that stands in a booklet. */
+function writeBooklet({ records }: VaccinationDocument): Markup {
   return html`<h2>Histórico de Vacinação</h2>
 <table>
 <thead><tr><th>Vacina</th><th>Fabricante</th><th>Lote</th><th>Aplicação</th><th>Próx. Reforço</th><th>Responsável</th></tr></thead>
@@ -53,7 +54,7 @@ function writeBooklet({ records, responsibleProfessional }: VaccinationDocument)
 <td>${lotOf(record) || MISSING_VALUE}</td>
 <td>${showDate(record.appliedAt)}</td>
 <td>${writeBooster(record)}</td>
-<td>${record.responsibleName || responsibleProfessional.fullName || MISSING_VALUE}</td>
+<td>${record.responsibleName || MISSING_VALUE}</td>
 </tr>`,
   )}</tbody>
 </table>`;

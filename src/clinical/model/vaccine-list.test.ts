@@ -47,6 +47,11 @@ it("certifies with the professional's registration only what bears her name", ()
   expect(print('single', records.slice(1))).toContain('Ana &lt;Vet&gt; · CRMV-SP 1');
 });
 
+it('names nobody in the booklet for a dose from an old card without a name, whoever prints it', () => {
+  const copied = records.slice(0, 1).map((record) => ({ ...record, responsibleName: '' }));
+  expect(print('animal', copied)).not.toContain('Ana &lt;Vet&gt;');
+});
+
 it('marks in the booklet only the booster that is still to be given', () => {
   expect(print('animal').match(/\(vencido\)/g)).toHaveLength(1);
 });

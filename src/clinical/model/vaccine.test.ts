@@ -155,23 +155,15 @@ describe('a vaccine registered by hand', () => {
     expect(buildVaccineRecord(vaccineFormFromRecord(imported), imported, 'v1', null)).toMatchObject(dates);
   });
 
-  it('belongs to whoever saved it last, under the name that was typed', () => {
+  it('belongs to whoever saved it last, under the name that was typed: an old card may lack it', () => {
     const form = { ...createEmptyVaccineForm(), responsibleName: 'Rui' };
     const first = buildVaccineRecord(form, null, 'v1', aUserWho());
     expect(first).toMatchObject({ responsibleUserId: 'user_ana', responsibleName: 'Rui' });
     const later = buildVaccineRecord({ ...form, responsibleName: '' }, first, 'v1', null);
-    expect(later).toMatchObject({ responsibleUserId: 'user_ana', responsibleName: 'Rui' });
-  });
-
-  it.each([
-    ['veterinario', '', 'Ana Souza'],
-    ['system_master', '', 'Ana Souza'],
-    ['recepcao', 'CRMV-SP 1', 'Ana Souza'],
-    ['recepcao', '', ''],
-    ['administrador', '', ''],
-  ])('typed in by a %s with the CRMV %j is signed by %j', (role, crmv, signer) => {
-    const typist = { ...aUserWho(), roleCodes: [role], crmv };
-    expect(buildVaccineRecord(createEmptyVaccineForm(), null, 'v1', typist).responsibleName).toBe(signer);
+    expect(later).toMatchObject({ responsibleUserId: 'user_ana', responsibleName: '' });
+    expect(buildVaccineRecord(vaccineFormFromRecord(later), later, 'v1', aUserWho()).responsibleName).toBe(
+      '',
+    );
   });
 });
 

@@ -107,8 +107,8 @@ export function buildVaccineRecord(
     appliedAt: noonOf(form.appliedAt) ?? (form.appliedAt || now),
     nextBoosterAt: noonOf(form.nextBoosterAt) ?? (form.nextBoosterAt || null),
     responsibleUserId: currentUser?.id || original?.responsibleUserId || 'system.local',
-    responsibleName:
-      form.responsibleName.trim() || veterinarianName(currentUser) || original?.responsibleName || '',
+    // The form proposes who is signed in. Left open, it is another clinic's, copied from an old card.
+    responsibleName: form.responsibleName.trim(),
     notes: form.notes.trim(),
     createdAt: original?.createdAt || now,
     updatedAt: now,
