@@ -22,6 +22,7 @@ import type { BatchTerms } from '../model/batch-receipt.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { sumPlanned } from '../model/planned-installments.ts';
+import { correctMistypedCosts } from './correct-mistyped-costs.ts';
 import { EarlierBills } from './earlier-bills.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
@@ -137,9 +138,11 @@ export class BatchCloseUseCase {
   }
 
   private async readTotals(encounters: readonly Encounter[], kmRate?: number): Promise<BatchedEncounter[]> {
+    const now = new Date().toISOString();
     const visits = await Promise.all(
       encounters.map(async (encounter) => {
-        const items = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
+        const stored = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
+        const items = await correctMistypedCosts(this.deps, stored, now);
         // Its master writes it. Listed as well, it would make another batch of the same visits.
         if (isBilledByMaster(encounter, items)) return [];
         return [{ encounter, total: computeBillableTotal(encounter, items, kmRate) }];

@@ -322,7 +322,19 @@ it.each([
   expect(await clinic.outbox.listAll()).toEqual([]);
 });
 
-it('closes a visit at costs that were corrected since, maybe where nobody knew of it', async () => {
+it.each([
+  ['a visit', () => finalize(100)],
+  [
+    'visits of a month',
+    () =>
+      batchClose.execute({
+        ...by,
+        encounterIds: ['visit'],
+        paymentMethod: 'pix',
+        installments: [{ amount: 100, dueAt: TODAY }],
+      }),
+  ],
+])('closes %s at costs that were corrected since, maybe where nobody knew of it', async (what, close) => {
   const lots = (unitCost: number) => [
     normalizeProductBatch({ batchNumber: 'A', quantity: 5, unitCost }, TEST_NOW),
   ];
@@ -336,8 +348,9 @@ it('closes a visit at costs that were corrected since, maybe where nobody knew o
   await clinic.encounterItems.upsert(
     anEncounterItem({ ...line, id: 'blood count', type: 'exam', catalogItemId: 'blood' }),
   );
+  if (what !== 'a visit') await move('batch_pending');
   await clinic.products.upsert({ ...glove, stockQuantity: 4, batches: lots(30) });
-  expect(await finalize(100)).toMatchObject({ success: true });
+  expect(await close()).toMatchObject({ success: true });
   const lines = await clinic.encounterItems.listByEncounter('visit');
   const taken = await clinic.inventoryMovements.listBySource('visit');
   expect(new Set(taken.map(({ unitCost }) => unitCost))).toEqual(new Set([30]));

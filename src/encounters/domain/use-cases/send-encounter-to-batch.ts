@@ -8,7 +8,6 @@ import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { isEncounterStatusTransitionAllowed, targetStockModeForStatus } from '../model/status.ts';
 import { describeBatchDeficit } from '../model/stock-alert-texts.ts';
 import { summarizeAlerts } from '../model/stock-reconciliation.ts';
-import { correctMistypedCosts } from './correct-mistyped-costs.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
@@ -46,8 +45,7 @@ export class SendEncounterToBatchUseCase {
     requirePermission(userPermissions, 'atendimentos.batchclose.send', denial);
 
     const now = new Date().toISOString();
-    const items = await stores.encounterItems.listByEncounter(encounterId);
-    const { alerts } = await inventory.reconcile(await correctMistypedCosts(this.deps, items, now), {
+    const { alerts } = await inventory.reconcile(await stores.encounterItems.listByEncounter(encounterId), {
       mode: targetStockModeForStatus('batch_pending'),
       locationId: encounter.consumptionLocationId,
       now,
