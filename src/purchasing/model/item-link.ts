@@ -1,6 +1,6 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
-import type { PurchaseDocumentItem } from './document-item.ts';
+import { awaitsFactor, type PurchaseDocumentItem } from './document-item.ts';
 import { asInvoiced } from './invoiced-line.ts';
 import type { PurchaseItemEdit } from './item-edit.ts';
 import { countAsProduct } from './item-resolution.ts';
@@ -35,7 +35,25 @@ export function changeStockUnit(
 
 /** Ten bottles must not join a stock that is counted in millilitres. */
 export function proposeUnits(item: PurchaseDocumentItem, product: Product) {
-  return unitsToForm(resolveOperationalProfile(asInvoiced(item), product));
+  const { isAsked, ...units } = resolveOperationalProfile(asInvoiced(item), product);
+  return unitsToCount(units, isAsked);
+}
+
+/** As the line counts itself when somebody begins to link it. */
+export function readUnits(item: PurchaseDocumentItem) {
+  return unitsToCount(item, awaitsFactor(item));
+}
+
+/** A 1 that nobody counted passed for the truth: three boxes came in as three gloves of R$ 32, proposed at R$ 160 each. */
+function unitsToCount(units: Units, isAsked: boolean) {
+  const form = unitsToForm(units);
+  return isAsked && units.conversionFactor === 1 ? { ...form, conversionFactor: '' } : form;
+}
+
+/** What somebody who links a line still has to count. */
+export function describeMissingFactor({ purchaseUnit, stockUnit, conversionFactor }: ItemLinkForm) {
+  if (conversionFactor.trim() !== '') return undefined;
+  return `Informe quantas ${stockUnit} vêm em 1 ${purchaseUnit}.`;
 }
 
 export function describeLink(

@@ -10,7 +10,7 @@ import { createdProductToForm, describeCreation } from '../model/created-product
 import type { PurchaseDocument } from '../model/document.ts';
 import type { PurchaseDocumentItem } from '../model/document-item.ts';
 import { applyPurchaseItemEdit } from '../model/item-edit.ts';
-import { describeLink, proposeUnits } from '../model/item-link.ts';
+import { describeLink, proposeUnits, readUnits } from '../model/item-link.ts';
 
 const [PIECE, BOX, CRATE] = ['7891000100103', '7891000200209', '7891000315507'] as const;
 
@@ -330,4 +330,18 @@ it.each([
   expect(createdProductToForm(applyPurchaseItemEdit(created, { conversionFactor: '3' }))).toMatchObject({
     conversionFactor: '3',
   });
+});
+
+it('proposes no count for a box that costs as much as many pieces, whoever links it', async () => {
+  const clinic = await openTestClinic();
+  const gloves = aProduct({ id: 'gloves', name: 'Luva', ean: PIECE, lastCost: 0.3 });
+  await clinic.products.upsert(gloves);
+  const box = { name: 'LUVA C/100', unit: 'CX', quantity: 3, unitCost: 32 };
+  const { items } = await analyzeNfe(clinic, {
+    lines: [box, { ...box, ean: PIECE }, { ...box, unit: 'UN' }],
+  });
+  const [unknown, found, piece] = items.map((item) => [proposeUnits(item, gloves), readUnits(item)]);
+  expect(unknown?.[0]).toMatchObject({ stockUnit: 'UN', conversionFactor: '' });
+  expect(found).toMatchObject([{ conversionFactor: '' }, { conversionFactor: '' }]);
+  expect(piece?.[0]).toMatchObject({ conversionFactor: '1' });
 });

@@ -5,7 +5,13 @@ import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
-import { changeStockUnit, describeLink, proposeUnits, unitsToForm } from '@/purchasing/model/item-link.ts';
+import {
+  changeStockUnit,
+  describeLink,
+  describeMissingFactor,
+  proposeUnits,
+  readUnits,
+} from '@/purchasing/model/item-link.ts';
 import { findProductByLookup, offerProduct, productOptionLabel } from '@/purchasing/model/product-lookup.ts';
 import type { DescribeLot } from './entry-work.ts';
 import { UnitFields } from './unit-fields.tsx';
@@ -25,7 +31,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
       return {
         lookup: proposed ? productOptionLabel(proposed) : '',
         ean: item.ean,
-        ...unitsToForm(item),
+        ...readUnits(item),
       };
     },
   });
@@ -39,9 +45,14 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
     form.update({ lookup: typed, ...(isOther && proposeUnits(item, chosen)) });
   }
 
-  const stockUnit = {
-    ...form.field('stockUnit'),
-    onChange: (text: string) => form.update(changeStockUnit(item, typed, text)),
+  const missing = product && mayConvert ? describeMissingFactor(typed) : undefined;
+  const [stockUnit, factor] = [form.field('stockUnit'), form.field('conversionFactor')];
+  const counted = {
+    stockUnit: {
+      ...stockUnit,
+      onChange: (text: string) => form.update(changeStockUnit(item, typed, text)),
+    },
+    conversionFactor: { ...factor, error: factor.error ?? missing },
   };
 
   return (
@@ -50,7 +61,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
       title="Vincular item ao catálogo"
       description={item.description}
       saveLabel="Confirmar vínculo"
-      saveDisabled={!product}
+      saveDisabled={!product || missing !== undefined}
       onSave={() => product && onLink((lot) => describeLink(lot, product, typed))}
       onClose={onClose}
     >
@@ -64,7 +75,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
         onChange={choose}
       />
       <UnitFields
-        field={(name) => (name === 'stockUnit' ? stockUnit : form.field(name))}
+        field={(name) => (name === 'purchaseUnit' ? form.field(name) : counted[name])}
         mayConvert={mayConvert}
       />
       <BarcodeField {...form.field('ean')} className="c4" label="EAN adicional" inputMode="numeric" />
