@@ -6,6 +6,7 @@ import { formatNumberInput } from '@/lib/money-input.ts';
 import { firstNonBlankText } from '@/lib/values.ts';
 import { buildClinicSheet } from './clinic-sheet.ts';
 import { showDate, showDateTime } from './shown-dates.ts';
+import { isGivenInVisit } from './vaccine.ts';
 import type { BoosterStatus } from './vaccine-booster.ts';
 import type { VaccineRecord } from './vaccine-record.ts';
 
@@ -42,8 +43,10 @@ ${mode === 'animal' ? writeBooklet(vaccination) : record && writeCertificate(rec
   });
 }
 
-/** Who prints it signs a certificate, but has not given all that stands in a booklet. */
-function writeBooklet({ records }: VaccinationDocument): Markup {
+function writeBooklet({ records, responsibleProfessional }: VaccinationDocument): Markup {
+  // An old card's doses are another clinic's: whoever prints the booklet hasn't given them.
+  const signerOf = ({ id, responsibleName }: VaccineRecord) =>
+    responsibleName || (isGivenInVisit(id) && responsibleProfessional.fullName) || MISSING_VALUE;
   return html`<h2>Histórico de Vacinação</h2>
 <table>
 <thead><tr><th>Vacina</th><th>Fabricante</th><th>Lote</th><th>Aplicação</th><th>Próx. Reforço</th><th>Responsável</th></tr></thead>
@@ -54,7 +57,7 @@ function writeBooklet({ records }: VaccinationDocument): Markup {
 <td>${lotOf(record) || MISSING_VALUE}</td>
 <td>${showDate(record.appliedAt)}</td>
 <td>${writeBooster(record)}</td>
-<td>${record.responsibleName || MISSING_VALUE}</td>
+<td>${signerOf(record)}</td>
 </tr>`,
   )}</tbody>
 </table>`;

@@ -47,9 +47,12 @@ it("certifies with the professional's registration only what bears her name", ()
   expect(print('single', records.slice(1))).toContain('Ana &lt;Vet&gt; · CRMV-SP 1');
 });
 
-it('names nobody in the booklet for a dose from an old card without a name, whoever prints it', () => {
-  const copied = records.slice(0, 1).map((record) => ({ ...record, responsibleName: '' }));
-  expect(print('animal', copied)).not.toContain('Ana &lt;Vet&gt;');
+it.each([
+  ['vaccine_1', false],
+  ['vaccine_encounter_e1_i1_a1', true],
+])('names whoever prints the booklet for the dose %s that names nobody: %s', (id, isNamed) => {
+  const given = records.slice(0, 1).map((record) => ({ ...record, id, responsibleName: '' }));
+  expect(print('animal', given).includes('Ana &lt;Vet&gt;')).toBe(isNamed);
 });
 
 it('marks in the booklet only the booster that is still to be given', () => {
