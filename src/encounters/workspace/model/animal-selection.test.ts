@@ -34,3 +34,12 @@ it('an animal that was chosen by mistake, and is then seen as well, is measured 
   expect(readVitalSigns(form, 'lua')).toMatchObject({ fc: 42 });
   expect(readVitalSigns(form, 'lia')).toMatchObject({ fc: null, currentWeightKg: null });
 });
+
+it('an animal that is registered first, and then takes the place of another, has what was measured', () => {
+  const opened = encounterToForm(anEncounter({ animalIds: ['lia'] }));
+  const form = Object.assign(opened, measured('lia'));
+  Object.assign(form, buildAnimalSelection(form, [], ['lia', 'lua']));
+  expect(readVitalSigns(form, 'lua')).toMatchObject({ fc: null });
+  Object.assign(form, buildAnimalSelection(form, [], ['lua'], ['lua']));
+  expect(readVitalSigns(form, 'lua')).toMatchObject({ fc: 42, currentWeightKg: 455.5 });
+});

@@ -12,11 +12,15 @@ export function activeAnimalsOfClient(animals: readonly Animal[], clientId: stri
     .sort((a, b) => byName.compare(a.name, b.name));
 }
 
-/** `allAnimals` of any status: one that died during the visit keeps its name, its place and its vital signs. */
+/**
+ * `allAnimals` of any status: one that died during the visit keeps its name, its place and its vital signs. `registered`
+ * on the way to this choice are already seen, but may be here to take another's place.
+ */
 export function buildAnimalSelection(
   form: EncounterForm,
   allAnimals: readonly Animal[],
   animalIds: readonly string[],
+  registered: readonly string[] = [],
 ): Partial<EncounterForm> {
   const selection: Partial<EncounterForm> = {
     animalIds: [...animalIds],
@@ -27,8 +31,9 @@ export function buildAnimalSelection(
         '',
     ),
   };
-  const added = animalIds.filter((id) => !form.animalIds.includes(id));
-  const [gone = '', another] = form.animalIds.filter((id) => !animalIds.includes(id));
+  const before = form.animalIds.filter((id) => !registered.includes(id));
+  const added = animalIds.filter((id) => !before.includes(id));
+  const [gone = '', another] = before.filter((id) => !animalIds.includes(id));
   // Chosen by mistake, it never was the one that was measured: the heart rate would have to be taken once more.
   const measuredId = added.length === 1 && !another ? gone : '';
   for (const animalId of added.filter((id) => !isMeasured(form, id)))

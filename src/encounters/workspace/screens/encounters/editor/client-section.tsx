@@ -33,9 +33,11 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   const [dialog, setDialog] = useState<'animals' | 'new-animal' | 'new-client' | null>(null);
   // Ticks not yet confirmed: to register one more animal on the way must not undo them.
   const [ticked, setTicked] = useState<readonly string[] | null>(null);
+  const [registered, setRegistered] = useState<readonly string[]>([]);
   const close = () => {
     setDialog(null);
     setTicked(null);
+    setRegistered([]);
   };
   const active = activeAnimalsOfClient(allAnimals, clientId);
   // One that died or was sold since it was chosen could not be taken out again.
@@ -63,13 +65,14 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   }
 
   function select(ids: readonly string[], animals = allAnimals) {
-    form.update((current) => buildAnimalSelection(current, animals, ids));
+    form.update((current) => buildAnimalSelection(current, animals, ids, registered));
   }
 
   function handleAnimalSaved(animal: Animal) {
     if (animal.status === 'ativo' && animal.clientId === clientId) {
       if (!animalIds.includes(animal.id)) select([...animalIds, animal.id], [...allAnimals, animal]);
       setTicked((ids) => ids && [...ids, animal.id]);
+      setRegistered((ids) => [...ids, animal.id]);
       showToast('Animal cadastrado e selecionado no atendimento.', 'success');
     }
     setDialog('animals');
