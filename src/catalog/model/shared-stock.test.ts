@@ -107,3 +107,13 @@ it('keeps the later price, though the device with the earlier one sold the produ
   expect(merge(sold, afternoon)).toMatchObject({ salePrice: 15, stockQuantity: 7 });
   expect(merge(afternoon, sold)).toMatchObject({ salePrice: 15, stockQuantity: 7 });
 });
+
+it('knows when it last counted a lot, unless another device has moved that lot, too', () => {
+  const [counted, sold] = ['2026-03-10T11:00:00.000Z', '2026-03-10T11:30:00.000Z'];
+  const own = at('11:00', { batches: [{ ...lot(1), updatedAt: counted }] });
+  expect(merge(own, at('12:00', { salePrice: 12 })).batches).toMatchObject([
+    { quantity: 1, updatedAt: counted },
+  ]);
+  const theirs = at('12:00', { batches: [{ ...lot(9), updatedAt: sold }] });
+  expect(merge(own, theirs).batches).toMatchObject([{ quantity: 0, updatedAt: sold }]);
+});

@@ -48,7 +48,7 @@ export function mergeProducts(
     assets.some((asset, place) => asset !== servers.assets[place]) ||
     lots.some((lot, place) => lot !== servers.batches[place]);
   if (!hasNews) return servers;
-  const batches = addStockChanges(lots, changes, [own, version]);
+  const batches = addStockChanges(lots, changes, [own, version]).map((lot) => withOwnTime(lot, own, version));
   const { stockMarks: _outdated, ...fields } = edited;
   return {
     ...fields,
@@ -162,11 +162,24 @@ function byKey<Entry>(
  * entry has its own.
  */
 function withOwnCorrections(lot: ProductBatch, own: Product, version: Product): ProductBatch {
-  const [mine, before] = [own, version].map(({ batches }) =>
-    batches.find((entry) => keyOf(entry) === keyOf(lot) && entry.sourceReferenceId === lot.sourceReferenceId),
-  );
+  const [mine, before] = findEntries(lot, [own, version]);
   const isCorrected = mine && before && !isSameBut(QUANTITIES_OF_LOT, mine, before);
   return isCorrected && !isSameBut(QUANTITIES_OF_LOT, mine, lot) ? { ...mine, quantity: lot.quantity } : lot;
+}
+
+/**
+ * When this device moved the lot, if nobody else has since. A mistyped count is known by that time: without it, ten of
+ * thirteen flea tablets lost their lot and their date once the count was put right.
+ */
+function withOwnTime(lot: ProductBatch, own: Product, version: Product): ProductBatch {
+  const [mine, before] = findEntries(lot, [own, version]);
+  return mine && before?.updatedAt === lot.updatedAt ? { ...lot, updatedAt: mine.updatedAt } : lot;
+}
+
+function findEntries(lot: ProductBatch, products: readonly Product[]): (ProductBatch | undefined)[] {
+  const isSame = (entry: ProductBatch) =>
+    keyOf(entry) === keyOf(lot) && entry.sourceReferenceId === lot.sourceReferenceId;
+  return products.map(({ batches }) => batches.find(isSame));
 }
 
 function isSameBut(ignored: readonly string[], a: object, b: object): boolean {
