@@ -2,11 +2,11 @@ import type { Exam, ServiceRecord } from '@/catalog/model/billables.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { roundMoney } from '@/lib/money.ts';
-import { formatNumberInput } from '@/lib/money-input.ts';
+import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { searchedBy } from '@/lib/search-text.ts';
 import { roundTo } from '@/lib/values.ts';
+import { type Amount, countIn, isDrawnUp, readDose } from './dose-text.ts';
 import type { TaskDetails } from './stay-acts.ts';
-import { findAmount, SAYS_PIECES } from './treatment-task.ts';
 
 export const CATALOG_KIND_LABELS = { product: 'Produto', service: 'Serviço', exam: 'Exame' } as const;
 
@@ -69,24 +69,35 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
 
 type Order = Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>;
 
-const isPiece = ({ saleUnit, conversionFactorToBase }: SaleUnit) =>
-  conversionFactorToBase > 1 && !['ML', 'L'].includes(saleUnit);
-
-/** How much of an item a dose takes, where it says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
+/** How much of an item a dose takes, where it plainly says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
 export function measureDose(
-  { doseText = '', unit = '' }: Pick<Order, 'doseText' | 'unit'>,
+  { doseText, unit = '' }: Pick<Order, 'doseText' | 'unit'>,
   portions: readonly SaleUnit[] = [],
-): { said: string; taken: number; amount: number; portion: SaleUnit | undefined } | undefined {
-  const piece = SAYS_PIECES.test(doseText) ? portions.find(isPiece) : undefined;
-  for (const portion of piece ? [piece] : [undefined, ...portions]) {
+) {
+  const { amounts, isPlain } = readDose(doseText);
+  const [first, ...others] = amounts.flatMap((said) => measureAmount(said, unit, portions));
+  if (!isPlain || !first || others.some(({ taken }) => taken !== first.taken)) return undefined;
+  // "2 unidades" may be two bottles, or what is drawn up of heparin: somebody has to say.
+  const isVague = !first.portion && !isDrawnUp(unit) && amounts.some((said) => said.unit === 'UN');
+  return isVague && first.taken !== 1 ? undefined : first;
+}
+
+/** In each unit of the item that an amount may mean: "1 ampola" is one of a box, or one that the clinic counts as "UN". */
+function measureAmount(said: Amount, unit: string, portions: readonly SaleUnit[]) {
+  // "2 un" of insulin are no two bottles, although the shelf may count these as "UN".
+  const piece = portions.find(
+    ({ saleUnit, conversionFactorToBase }) => conversionFactorToBase > 1 && !['ML', 'L'].includes(saleUnit),
+  );
+  const named = portions.filter(({ saleUnit }) => saleUnit !== 'UN');
+  const meant = said.unit === 'UN' ? [piece] : [undefined, ...named];
+  return meant.flatMap((portion) => {
     const { saleUnit, conversionFactorToBase } = portion ?? { saleUnit: unit, conversionFactorToBase: 1 };
-    const amount = findAmount(piece ? doseText.replace(SAYS_PIECES, `$1${saleUnit}`) : doseText, saleUnit);
-    if (amount === undefined) continue;
+    const amount = countIn(said, saleUnit);
+    if (amount === undefined) return [];
     const taken = roundTo(amount * stockUnitsPerSale(conversionFactorToBase), 4);
     const inStock = saleUnit === unit ? '' : `, que são ${formatNumberInput(taken)} ${unit}`;
-    return { said: `${formatNumberInput(amount)} ${saleUnit}${inStock}`, taken, amount, portion };
-  }
-  return undefined;
+    return [{ said: `${formatNumberInput(amount)} ${saleUnit}${inStock}`, taken, amount, portion }];
+  });
 }
 
 /**
@@ -146,35 +157,33 @@ export function findOtherDose(task: Order, item?: CatalogChoice): string | undef
     : undefined;
 }
 
-/**
- * "2 unidades" are two bags, or what is drawn up of heparin: somebody has to say. By "2 L/h" a bag is given as a whole.
- */
-const MEASURE =
-  /(?:\d\s*(?:[mµ]?g|mcg|ui|ml|cc|l|litros?|gotas?)|(?:[2-9]|\d\d)\s*un(?:d|id(?:ade)?s?)?)(?!\p{L}|(?:\s*\/\s*kg)?\s*\/\s*(?:min|h))/iu;
-/** Also "1 comprimido", where the catalog calls them "UN", but no "12/12h", "3x ao dia" or "2 a 3 dias". */
-const COUNTED =
-  /\d\s*(?!(?:x|h|hs|hrs?|horas?|dias?|vez(?:es)?|min|aplica\p{L}*|gotas?\s*\/\s*min|[aà]s?|e|ou|[ªº])(?!\p{L}))\p{L}/iu;
+/** Whether a quantity is probably wrong beside a dose that doesn't plainly say how much of the item it takes. */
+function isUnlikely({ doseText, quantity = 1, unit = '' }: Order, item?: CatalogChoice): boolean {
+  const { amounts, hasNumbers } = readDose(doseText);
+  if (!hasNumbers) return false;
+  // By "1,1 mg/kg" a horse gets more than a millilitre.
+  if (['ML', 'L', 'UI'].includes(unit.toUpperCase())) return quantity === 1;
+  const portions = item?.portions ?? [];
+  const measured = amounts.flatMap((said) => measureAmount(said, unit, portions));
+  // "2 ampolas em 500 mL de soro" are two, whatever follows.
+  if (measured.length > 0 && measured.every(({ taken }) => taken === quantity)) return false;
+  // Ten bottles were typed for ten millilitres. Only bags and ampoules are used up by the dozen.
+  if (portions.some(({ conversionFactorToBase }) => conversionFactorToBase > 1))
+    return quantity === 1 || (Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit));
+  return measured.length > 0 ? quantity === 1 : isOtherVolume(amounts, quantity, unit, item?.name);
+}
 
-/**
- * By "1,1 mg/kg" a horse gets more than a millilitre, and less than a bottle of which another amount is drawn up: ten, typed
- * for its millilitres, are ten bottles.
- */
-function isUnlikely(
-  { doseText = '', quantity = 1, unit = '' }: Order,
-  { name, portions }: Partial<CatalogChoice> = {},
-) {
-  const isDivided = (portions ?? []).some(({ conversionFactorToBase }) => conversionFactorToBase > 1);
-  const isMeasured = ['ML', 'L', 'UI'].includes(unit.toUpperCase());
-  if (!(isDivided || isMeasured ? COUNTED : MEASURE).test(doseText)) return false;
-  const [held, drawnUp] = [name, doseText].map((text) => findAmount(text, 'ML'));
-  if (quantity !== 1) {
-    // One bottle less would do, too.
-    if (!isDivided) return held !== undefined && drawnUp !== undefined && (quantity - 1) * held >= drawnUp;
-    return quantity > 1 && Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit);
-  }
-  if (isDivided || isMeasured) return true;
-  // What is left in an ampoule is thrown away.
-  return unit !== 'AMP' && held !== undefined && held !== drawnUp;
+/** Of a bottle that is only sold whole, and whose name tells what it holds. */
+function isOtherVolume(amounts: readonly Amount[], quantity: number, unit: string, name = ''): boolean {
+  const [, size = '', measure = ''] = /([\d.,]+)\s*(ml|l)\b/i.exec(name) ?? [];
+  if (!size || amounts.some((said) => countIn(said, 'UN') === quantity)) return false;
+  const held = parseFormNumber(size, 0) * (measure.toUpperCase() === 'L' ? 1000 : 1);
+  const [drawnUp] = amounts.map((said) => countIn(said, 'ML')).filter((amount) => amount !== undefined);
+  // One bottle less would do, too.
+  if (quantity !== 1) return drawnUp !== undefined && (quantity - 1) * held >= drawnUp;
+  // What is left in an ampoule is thrown away, and a bag that runs by the hour is used up.
+  const isUsedUp = unit === 'AMP' || amounts.some((said) => /\/(H|MIN)/.test(said.unit));
+  return !isUsedUp && drawnUp !== held;
 }
 
 /** As visits charge it. `salePrice` may be that of another unit: a bottle of detomidine cost as much as a millilitre. */

@@ -264,16 +264,31 @@ it.each([
 });
 
 it.each([
-  ['2 un', '2'],
-  ['500 mL', '0,1'],
-])('takes "%s" of a fluid that is sold by the litre, too, for %s of its bags', (doseText, quantity) => {
-  const saleUnits = [
-    { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 60, isDefault: true },
-    { id: 'u2', saleUnit: 'L', conversionFactorToBase: 5, price: 15 },
-  ];
-  const ringer = normalizeProduct({ id: 'p1', name: 'Ringer 5 L', stockUnit: 'UN', saleUnits });
-  const [choice] = listCatalogChoices({ products: [ringer], services: [], exams: [] });
-  expect(changeDose(aTask({ unit: 'UN' }), doseText, choice)).toMatchObject({ quantity });
+  ['500 mL', '0,1', ''],
+  ['2 bolsas', '2', ''],
+  // Or what is drawn up of heparin: somebody has to say.
+  ['2 un', '1', ' Atenção: a dose diz 2 un, a quantidade 1 UN.'],
+])(
+  'takes "%s" of a fluid that is sold by the litre, too, for %s of its bags',
+  (doseText, quantity, warning) => {
+    const saleUnits = [
+      { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 60, isDefault: true },
+      { id: 'u2', saleUnit: 'L', conversionFactorToBase: 5, price: 15 },
+    ];
+    const ringer = normalizeProduct({ id: 'p1', name: 'Ringer 5 L', stockUnit: 'UN', saleUnits });
+    const [choice] = listCatalogChoices({ products: [ringer], services: [], exams: [] });
+    const order = { ...aTask({ unit: 'UN' }), ...changeDose(aTask({ unit: 'UN' }), doseText, choice) };
+    expect(order).toMatchObject({ quantity });
+    expect(warnOfOrder(readTask(order), choice)).toBe(warning);
+  },
+);
+
+it.each([
+  ['1', ' Atenção: a dose diz 2 ampolas em 500 mL de soro, a quantidade 1 AMP.'],
+  ['2', ''],
+])('says of two ampoules in a bag, and %s to be billed: "%s"', (quantity, warning) => {
+  const order = aTask({ doseText: '2 ampolas em 500 mL de soro', quantity, unit: 'AMP' });
+  expect(warnOfOrder(readTask(order))).toBe(warning);
 });
 
 it.each([
@@ -354,7 +369,7 @@ it.each([
   ['0,2 L', '200 ML, que são 4 FR'],
   ['1 mL a cada 50 kg', undefined],
   ['10 mL a 15 mL', undefined],
-  ['máx 10 mL', '10 ML, que são 0,2 FR'],
+  ['máx 10 mL', undefined],
   ['1 cp a cada 12h', '1 CP, que são 0,1 FR'],
   ['1 cp/12h', '1 CP, que são 0,1 FR'],
   ['1 a 1 1/2 comp', undefined],
@@ -364,6 +379,13 @@ it.each([
   ['20 UI no soro 0,9% 1 L', undefined],
   ['em jejum, 1 comprimido', '1 CP, que são 0,1 FR'],
   ['3 g/500 mL de soro', undefined],
+  ['3 g (500 mL SF)', undefined],
+  ['2 mL (por kg)', undefined],
+  ['10 mL/h', undefined],
+  ['5 mL, depois 10 mL', undefined],
+  ['1 frasco (10 mL)', undefined],
+  ['25 mg/kg 2,5 mL, 12/12h por 3 a 5 dias', '2,5 ML, que são 0,05 FR'],
+  ['1 comprimido de 20 mg 2x ao dia', '1 CP, que são 0,1 FR'],
   ['50 mg/mL - 10 mL no total', '10 ML, que são 0,2 FR'],
   ['3 g em bolus (30 mL)', '30 ML, que são 0,6 FR'],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %s', (doseText, taken) => {

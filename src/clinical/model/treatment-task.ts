@@ -1,8 +1,9 @@
 import { joinPresent } from '@/lib/formats.ts';
-import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { codeOr, presentFields, readFields, textFields } from '@/lib/stored-values.ts';
 import { asPlainObject, isNonBlankText, isOneOf, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
+import { countIn, isDrawnUp, readDose } from './dose-text.ts';
 import { showDateTime } from './shown-dates.ts';
 
 export const TASK_TYPE_LABELS = {
@@ -106,98 +107,24 @@ export function treatmentTaskStatusLabel(status: TreatmentTaskStatus): string {
 }
 
 /** "1,1 mg/kg · 10 mL · IV": whoever gives it draws up the amount, and may know of no other place where it stands. */
-export function describeDose({ doseText, route, quantity = 1, unit }: TreatmentTask): string {
+export function describeDose({ doseText, route, quantity = 1, unit = '' }: TreatmentTask): string {
+  const { amounts, isPlain } = readDose(doseText);
+  // Beside "25 mL" it only tells the shelf that they are "1,25 FR".
+  const isPartOfBottle = !Number.isInteger(quantity) && !isDrawnUp(unit);
+  const isSaid = amounts.some(
+    (said) =>
+      countIn(said, unit) === quantity || (isPartOfBottle && (said.unit === 'UN' || isDrawnUp(said.unit))),
+  );
   // Halved in one of the two fields only, both stand there: somebody has to ask. But the 1 that nobody typed would
   // turn "1,1 mg/kg" of a medicine that is kept by the bottle into a bottle.
-  const isAmountSaid =
-    isNonBlankText(doseText) &&
-    (quantity === 1 || findAmount(doseText, unit) === quantity || isPartOfBottle(doseText, quantity, unit));
+  const isAmountSaid = isNonBlankText(doseText) && (quantity === 1 || (isPlain && isSaid));
   return joinPresent([doseText, unit && !isAmountSaid && `${formatNumberInput(quantity)} ${unit}`, route]);
-}
-
-/** "2 un" of insulin are no two bottles, and of tablets no two boxes, although the shelf may count these as "UN". */
-export const SAYS_PIECES = /(\d\s*)und?(?!\p{L})/iu;
-
-const DRAWN_UP = ['ML', 'L', 'UI', 'CP', 'DOSE'];
-
-/** Beside "0,5 mL" or "25 mL" it only tells the shelf that they are "0,01 FR" or "1,25 FR". */
-function isPartOfBottle(doseText: string, quantity: number, unit = ''): boolean {
-  const isWhole = Number.isInteger(quantity) || DRAWN_UP.includes(nameUnit(unit));
-  const isSaid =
-    SAYS_PIECES.test(doseText) || DRAWN_UP.some((drawnUp) => findAmount(doseText, drawnUp) !== undefined);
-  return !isWhole && isSaid;
 }
 
 /** Given two hours late, the next dose would come two hours early if only the planned times stood anywhere. */
 export function describeCompletion({ status, completedAt, completedBy }: TreatmentTask): string {
   if (status !== 'completed' || !completedAt) return '';
   return `Realizada em ${showDateTime(completedAt)}${completedBy ? ` por ${completedBy}` : ''}`;
-}
-
-/** Not that of the bag in "20 UI em 1 L de soro": a mare's oxytocin was billed as a hundred bottles. */
-const AMOUNTS =
-  /(?<!\d\s*(?:[.,/+–-]|a|até|ou)?\s*|\/|(?<!\p{L})(?:em|no soro)\s(?:[^(=,]|,\d)*)(?<amount>(?:\d+\s+(?:e\s+)?)?\d\/\d|[.,]?\d[\d.,]*)\s*(?<unit>\p{L}+)(?!\p{L})/giu;
-
-/** What makes "2 mL" a rate: "/kg", "por hora", "a cada 50 kg". "Por via oral" and "/12 h" don't. */
-const RATE =
-  /^\s*(?:(?:\/|por\s)(?!\s*(?:via|i[vm]\b|sc\b|vo\b|dose|animal|aplica|\d+\s*(?:dias|h)))|(?:p\/|para)?\s*kg|(?:em |a |para )?cada(?!\s*(?:\d+(?:\/\d+)?\s*h|dia)))/i;
-
-/** "5 mL + 5 mL", "2 x 10 mL", "10 mL a 15 mL" */
-const SEVERAL = /\+|(?<!\p{L})x\s*\d|\d\s*(\p{L}+)\s*(?:a|até|ou|[-–])\s*[\d.,]+\s*\1/iu;
-
-/** How much a dose comes to in this unit, where its text says so: "10 mL" does, "2 mL/kg" and "1 a 2 mL" don't. */
-export function findAmount(doseText = '', unit = ''): number | undefined {
-  if (SEVERAL.test(doseText)) return undefined;
-  const text = spellNumbers(doseText);
-  for (const { 0: match, index, groups } of text.matchAll(AMOUNTS)) {
-    const units = countUnits(groups?.['unit'] ?? '', unit);
-    if (units > 0 && !RATE.test(text.slice(index + match.length)))
-      return readAmount(groups?.['amount'] ?? '') * units;
-  }
-  return undefined;
-}
-
-/** "Um comprimido", "meio comprimido", and "1 comprimido e meio" as "1 1/2 comprimido". */
-function spellNumbers(doseText: string): string {
-  return doseText
-    .replace(/(?<!\p{L})uma?(?!\p{L})/giu, '1')
-    .replace(/(?<!\p{L})(?:dois|duas)(?!\p{L})/giu, '2')
-    .replace(/½|(?<!\p{L})mei[oa](?!\p{L})/giu, ' 1/2')
-    .replace(/(?<![\d.,/])(\d+)\s*(\p{L}+)\.?\s+e\s+(\d\/\d)(?!\s*h)/gu, '$1 $3 $2');
-}
-
-/** What clinics also keep as "UN". */
-const PIECES = ['FR', 'AMP', 'SERINGA', 'BISNAGA', 'BOLSA'];
-
-/** How many of `unit` one that is said comes to; none where it is another thing. */
-function countUnits(said: string, unit: string): number {
-  const [one, other] = [nameUnit(said), nameUnit(unit)];
-  if (one === 'L' && other === 'ML') return 1000;
-  if (one === 'ML' && other === 'L') return 0.001;
-  return one === other || (other === 'UN' && PIECES.includes(one)) ? 1 : 0;
-}
-
-const WRITTEN_OUT: Readonly<Record<string, string>> = {
-  FRASCO: 'FR',
-  AMPOLA: 'AMP',
-  CAIXA: 'CX',
-  CC: 'ML',
-  LITRO: 'L',
-  U: 'UI',
-  UNIDADE: 'UI',
-  UNID: 'UI',
-};
-
-/** "Comprimidos" are what the catalog counts as "CP". */
-function nameUnit(unit: string): string {
-  const written = unit.toUpperCase().replace(/S$/, '');
-  return WRITTEN_OUT[written] ?? written.replace(/^(?:CPR|COMP\p{L}*)$/u, 'CP');
-}
-
-/** Half a tablet is written "1/2", which is no two. */
-function readAmount(said: string): number {
-  const [, whole = 0, part, parts] = /^(?:(\d+)\s+(?:e\s+)?)?(\d)\/(\d)$/i.exec(said) ?? [];
-  return parts ? Number(whole) + Number(part) / Number(parts) : parseFormNumber(said, 0);
 }
 
 /** What the task's status is at the time `at`. */

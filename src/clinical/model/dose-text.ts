@@ -1,0 +1,122 @@
+import { parseFormNumber } from '@/lib/money-input.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
+
+/** "10 mL" is 10 of "ML", "1,1 mg/kg" 1.1 of "MG/KG". */
+export interface Amount {
+  amount: number;
+  unit: string;
+}
+
+/** Each with its spellings, the catalog's own first. */
+const UNITS = [
+  'ml cc',
+  'l lt litro',
+  'ui u iu',
+  'cp cpr comp comprimido',
+  'cap capsula',
+  'dose',
+  'un und uni unid unidade',
+  'fr fa frasco bolsa',
+  'amp ampola',
+  'ser seringa',
+  'bng bisnaga',
+  'cx caixa',
+  'sache',
+  'gota gt',
+  'g gr grama',
+  'mg',
+  'mcg ug µg',
+].map((spellings) => spellings.split(' '));
+
+const NUMBERS = [
+  ['1', 'um', 'uma'],
+  ['2', 'dois', 'duas'],
+  ['1/2', 'meio', 'meia', '½'],
+];
+
+/** How and when a dose is given, word by word. Only what never changes how much it is belongs here. */
+const MANNERS = [
+  '(/ )?(via )?(i ?v|e ?v|i ?m|s ?c|v ?o|oral|intravenosa|endovenosa|intramuscular|subcutanea|topica|retal)',
+  '(bem |muito )?(lento|lentamente|devagar|rapido|profundo)',
+  '(em )?(bolus|infusao( continua)?|jejum|dose unica)|na racao|via sonda( nasogastrica)?',
+  'dar|aplicar|(no )?total|agora|pela manha|a noite|sos|se necessario|se dor|se febre',
+  '/ (animal|aplicacao|dose|vez)',
+  'sid|bid|tid|qid|ao dia',
+  '\\d+ (x|vez|vezes) (ao |/ )?(dia|semana)',
+  'de \\d+ em \\d+ (h|hs|horas|dias)',
+  '((a cada|cada|de|q|/|x|em|durante|as|e) )?\\d[\\d,/]* ((a|ou) \\d+ )?(h|hs|hrs?|horas?|min|minutos?|d|dias?|semanas?)',
+  '\\d+ (gotas?|gts) / (min|minuto)',
+];
+const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'g');
+
+/** "1 comprimido de 20 mg" and "25 mg/kg 2,5 mL" say two things, without a sign between them. */
+const STRENGTH = /(?: de)? ([\d.,]+ (?:mg|mcg)(?: \/ [a-z]+)*)(?= )/g;
+
+const AMOUNT =
+  /^((?:\d+ )?\d\/[1-9]|[\d.,]+) (?:de )?(\p{L}+)((?: \/ (?:kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
+
+/**
+ * What a dose's text says. It is plain where nothing else stands there but how and when to give it: of "3 g em 500 mL de
+ * soro", or of "10 a 15 mL", no amount may be relied on.
+ */
+export function readDose(doseText = '') {
+  const parts = spell(doseText)
+    .replace(MANNER, '')
+    .replace(STRENGTH, ' ; $1 ; ')
+    .split(/ [;=(),:·](?= )/)
+    .map((part) => part.trim().replace(/ +/g, ' '))
+    .filter(Boolean);
+  const read = parts.map(readAmount);
+  const amounts = read.filter((amount) => amount !== undefined);
+  const isSaidOnce = new Set(amounts.map(({ unit }) => unit)).size === amounts.length;
+  return {
+    amounts,
+    isPlain: isSaidOnce && read.every((amount) => amount?.rest === ''),
+    hasNumbers: parts.some((part) => /\d \p{L}/u.test(part)),
+  };
+}
+
+/** "Um comprimido e meio, 12/12h" as " 1 1/2 comprimido , 12/12 h ". */
+function spell(doseText: string): string {
+  const words = foldSearchText(doseText).match(/\d+\/\d+|[.,]?\d+(?:[.,]\d+)*|\p{L}+|[^\s.]/gu) ?? [];
+  const inDigits = words.map((word) => NUMBERS.find((spellings) => spellings.includes(word))?.[0] ?? word);
+  return ` ${inDigits.join(' ')} `
+    .replaceAll(' por ', ' / ')
+    .replace(/(\d+)( \p{L}+)? e 1\/2/gu, '$1 1/2$2')
+    .replace(/(\p{L}) [-–]/gu, '$1 ;');
+}
+
+function readAmount(part: string): (Amount & { rest: string }) | undefined {
+  const [, count = '', word = '', per = '', rest = ''] = AMOUNT.exec(part) ?? [];
+  const unit = findUnit(word);
+  if (!unit) return undefined;
+  const amount = count.split(' ').reduce((sum, number) => sum + readNumber(number), 0);
+  return { amount, unit: unit + per.replaceAll(' ', '').toUpperCase(), rest };
+}
+
+/** Half a tablet is written "1/2", which is no two. */
+function readNumber(said: string): number {
+  const [part = '', parts] = said.split('/');
+  return parts ? Number(part) / Number(parts) : parseFormNumber(said, 0);
+}
+
+/** "Comprimidos" are what the catalog counts as "CP". */
+function findUnit(word: string): string | undefined {
+  const one = foldSearchText(word).replace(/s$/, '');
+  return UNITS.find((spellings) => spellings.includes(one))?.[0]?.toUpperCase();
+}
+
+/** By which a dose is counted, and not by the bottle or the box that holds it. */
+export function isDrawnUp(unit: string): boolean {
+  return ['ML', 'L', 'UI', 'CP', 'CAP', 'DOSE'].includes(findUnit(unit) ?? '');
+}
+
+/** How many of `unit` an amount comes to; nothing where it is another thing. */
+export function countIn({ amount, unit: said }: Amount, unit: string): number | undefined {
+  const counted = findUnit(unit);
+  if (said === 'L' && counted === 'ML') return amount * 1000;
+  if (said === 'ML' && counted === 'L') return amount / 1000;
+  if (said === 'UN') return counted === 'ML' || counted === 'L' ? undefined : amount;
+  // Some clinics count bottles as "UN".
+  return said === counted || (counted === 'UN' && ['FR', 'AMP', 'BNG'].includes(said)) ? amount : undefined;
+}
