@@ -62,6 +62,8 @@ export interface PlannedInstallment {
   /** A calendar date or an ISO time; only its first ten characters count. */
   dueAt: string;
   autoSettle?: boolean | undefined;
+  /** Until now: what is paid of it is paid today, not on the day when it was due. */
+  wasOwed?: boolean | undefined;
   /** Takes the place of the charge's method for this installment. */
   paymentMethod?: PaymentMethod | undefined;
   /** Comes on top of the amount. */

@@ -53,7 +53,8 @@ export function dueDateNoonIso(dueAt: string, fallback: string): string {
 /** When an installment counts as paid while it is billed; null for one that stays open. */
 export function settlementTimeOf(planned: PlannedInstallment, terms: BillingTerms): string | null {
   const { paymentMethod, autoSettle, now } = terms;
-  if (settlesAtOnce(planned, paymentMethod, localDateOf(now))) return dueDateNoonIso(planned.dueAt, now);
+  if (!planned.wasOwed && settlesAtOnce(planned, paymentMethod, localDateOf(now)))
+    return dueDateNoonIso(planned.dueAt, now);
   return autoSettle || planned.autoSettle ? now : null;
 }
 

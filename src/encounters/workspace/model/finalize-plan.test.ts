@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { settlementTimeOf } from '@/encounters/domain/model/planned-installments.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import {
@@ -130,6 +131,22 @@ describe('several installments', () => {
     if (!first) throw new Error('the plan is empty');
     const edited = buildFinalizePlan(form, bill, [{ ...first, autoSettle: false }, ...others], NOW);
     expect(edited).toMatchObject({ receivedNow: 0, openAmount: 90 });
+  });
+
+  it('keeps those of a corrected visit due as agreed; what is paid after all is paid today', () => {
+    const bill = { ...NOTHING_PAID, total: 90 };
+    const agreed = ['2026-01-10', '2026-02-09', '2026-03-11'];
+    const form = changeFinalizeForm(createFinalizeForm(agreed), { method: 'cash' });
+    const lines = splitIntoLines(form, bill);
+    expect(buildFinalizePlan(form, bill, lines, NOW)).toMatchObject({
+      openAmount: 90,
+      installments: agreed.map((dueAt) => ({ dueAt })),
+    });
+    const ticked = lines.map((line, place) => ({ ...line, autoSettle: place === 0 }));
+    const paid = buildFinalizePlan(form, bill, ticked, NOW).installments.map((line) =>
+      settlementTimeOf(line, { paymentMethod: form.method, now: NOW }),
+    );
+    expect(paid).toEqual([NOW, null, null]);
   });
 
   it('is refused where the lines ask for another sum', () => {

@@ -112,9 +112,12 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
   };
   const isAboutPayment = Boolean(change.method || change.paymentType) || change.receivesNow !== undefined;
   if (form.owedSince === '' || !isAboutPayment) return changed;
-  // Another method alone says so only of what is due, as on a first bill.
+  // Another method alone says so only of what is due, as on a first bill. Of several installments each says it by itself:
+  // dated anew from today, those of next month would be asked for later than agreed.
   const isPaidByMethod =
-    change.method !== undefined && isImmediateAndDue(change.method, form.firstDueAt, todayLocalDate());
+    change.method !== undefined &&
+    !hasSeveralInstallments(form) &&
+    isImmediateAndDue(change.method, form.firstDueAt, todayLocalDate());
   const isOwed = !isReceivedNow(changed) && !isPaidByMethod;
   // Paid after all, it is paid today. Thought better of, or to be a bank transfer, it is owed since its day.
   const [before, after] = isOwed ? [todayLocalDate(), form.owedSince] : [form.owedSince, todayLocalDate()];
@@ -167,7 +170,7 @@ export function buildFinalizePlan(
   now: string,
 ): FinalizePlan {
   const lines = hasSeveralInstallments(form)
-    ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now) }))
+    ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now), wasOwed: form.isOwed }))
     : [];
   const installments = lines.length > 0 ? lines : planSinglePayment(form, bill, now);
   const unpaid = listUnpaid(installments, coveredBefore(bill.total, bill));
