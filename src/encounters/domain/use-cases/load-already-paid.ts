@@ -28,6 +28,12 @@ export class LoadAlreadyPaidUseCase {
     return kept?.charge;
   }
 
+  /** All who were ever billed for the visit. */
+  async findBilledClients(encounterId: string): Promise<readonly string[]> {
+    const billed = await this.deps.stores.charges.listByEncounter(encounterId);
+    return billed.map(({ clientId }) => clientId);
+  }
+
   /** When the visit was to be paid before it was corrected; nothing where it was. `total`: of the next bill. */
   async findOwedDates(encounterId: string, total: number): Promise<readonly string[]> {
     const { stores, charges } = this.deps;

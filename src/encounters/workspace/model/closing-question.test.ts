@@ -18,7 +18,7 @@ it.each([
     clientName: 'Ana',
     animals: [],
     total: 100,
-    wasOwed: false,
+    owedBy: [],
   };
   const plans = [
     { receivedNow: 0, openAmount: 100, installments },
@@ -47,14 +47,19 @@ it('points out whose horse it is where the bill would go to another client', () 
 it('names the owners among whom the bill of one client is split once its visit is corrected', () => {
   const ownerShares = ['Ana', 'Beto'].map((name) => ({ clientId: name, clientName: name, percent: 50 }));
   const horse = anAnimal({ clientId: 'Ana', clientName: 'Ana', ownerShares });
-  const ask = (animals: Animal[], wasOwed: boolean) => {
+  const ask = (animals: Animal[], owedBy: string[]) => {
     const visit = { encounterDate: todayLocalDate(), clientId: 'Ana', clientName: 'Ana', total: 100 };
     const plan = { receivedNow: 0, openAmount: 100, installments: [] };
-    return askToFinalize({ ...visit, animals, wasOwed }, plan).description;
+    return askToFinalize({ ...visit, animals, owedBy }, plan).description;
   };
-  expect(ask([horse], true)).toContain('será dividida entre Ana e Beto. ');
-  for (const description of [ask([horse], false), ask([horse, horse], true), ask([anAnimal({})], true)])
-    expect(description).not.toContain('dividida');
+  expect(ask([horse], ['Ana'])).toContain('será dividida entre Ana e Beto. ');
+  const asksNothing = [
+    ask([horse], []),
+    ask([horse], ['Ana', 'Beto']),
+    ask([horse, horse], ['Ana']),
+    ask([anAnimal({})], ['Ana']),
+  ];
+  for (const description of asksNothing) expect(description).not.toContain('dividida');
 });
 
 it('points out that what one client has paid goes to another one with a corrected visit', () => {

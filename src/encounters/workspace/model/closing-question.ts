@@ -13,6 +13,11 @@ interface ReviewedVisit extends Pick<Encounter, 'encounterDate' | 'clientId' | '
   paidBy?: Payer | undefined;
 }
 
+interface OwnedVisit extends ReviewedVisit {
+  /** Whom its earlier bills asked, where they weren't paid. */
+  owedBy: readonly string[];
+}
+
 export function askToSendToBatch(visit: ReviewedVisit) {
   return {
     title: 'Confirmar envio para lote',
@@ -23,7 +28,7 @@ export function askToSendToBatch(visit: ReviewedVisit) {
 }
 
 export function askToFinalize(
-  visit: ReviewedVisit & { total: number; wasOwed: boolean },
+  visit: OwnedVisit & { total: number },
   {
     receivedNow,
     openAmount,
@@ -62,9 +67,10 @@ function askForPayer({ paidBy, clientId, clientName }: ReviewedVisit): string {
  * One client's bill becomes that of all owners when the visit is corrected: right where one of them had been forgotten. But
  * who has bought a share since owes nothing of what was done before.
  */
-function askForOwners({ animals: [animal, another], wasOwed }: ReviewedVisit & { wasOwed: boolean }): string {
-  const owners = animal && !another && wasOwed ? resolveOwnerShares(animal) : [];
-  if (owners.length < 2) return '';
+function askForOwners({ animals: [animal, another], owedBy }: OwnedVisit): string {
+  const owners = animal && !another && owedBy.length > 0 ? resolveOwnerShares(animal) : [];
+  // A couple whose bill was divided before needs no question.
+  if (owners.length < 2 || owners.every(({ clientId }) => owedBy.includes(clientId))) return '';
   return `Confira os donos: a conta será dividida entre ${owners.map(({ clientName }) => clientName).join(' e ')}. `;
 }
 

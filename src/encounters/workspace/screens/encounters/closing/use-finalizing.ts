@@ -55,6 +55,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
         before: await loadAlreadyPaid.execute(encounter.id, total),
         proposed: createFinalizeForm(await loadAlreadyPaid.findOwedDates(encounter.id, total)),
         formerPayer: await loadAlreadyPaid.findFormerPayer(encounter.id, total),
+        billedClients: await loadAlreadyPaid.findBilledClients(encounter.id),
         obstacle: await loadAlreadyPaid.findObstacle(encounter.id),
       };
     }, [encounter.id, total]),
@@ -148,9 +149,10 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       const animals = clients?.some(({ id }) => id === clientId) ? open.animals : [];
       // Where part of it was paid, the bill stays with whom it was.
       const wasOwed = form.owedSince !== '' && before.alreadyPaid === 0;
+      const owedBy = wasOwed ? (earlier.result?.billedClients ?? []) : [];
       const isPaid = before.alreadyPaid > 0 || before.unusedCredit > 0;
       const paidBy = isPaid ? earlier.result?.formerPayer : undefined;
-      const visit = { encounterDate, clientId, clientName, animals, paidBy, total, wasOwed };
+      const visit = { encounterDate, clientId, clientName, animals, paidBy, total, owedBy };
       confirmation.ask(mode === 'batch' ? askToSendToBatch(visit) : askToFinalize(visit, plan), close);
     },
   };
