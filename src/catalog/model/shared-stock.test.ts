@@ -81,6 +81,20 @@ it('leaves each delivery of one lot at its cost when the number of another is co
   ]);
 });
 
+it('leaves a new delivery of a lot at its own cost beside what another device used of the earlier one', () => {
+  const delivery = (sourceReferenceId: string, unitCost: number, quantity: number) =>
+    lot(quantity, { sourceReferenceId, unitCost });
+  const before = { ...version, batches: [delivery('a', 100, 10)] };
+  const own = { ...before, batches: [delivery('a', 100, 9), delivery('b', 120, 25)] };
+  const servers = { ...before, batches: [delivery('a', 100, 8)] };
+  const { batches, stockQuantity } = mergeProducts(own, servers, { version: before, sent: {} }, 'phone');
+  expect(batches.map(({ quantity, unitCost }) => [quantity, unitCost])).toEqual([
+    [7, 100],
+    [25, 120],
+  ]);
+  expect(stockQuantity).toBe(32);
+});
+
 it('counts a sale once whose reply was lost', () => {
   const servers = at('11:00', { batches: [lot(5)], stockMarks: { phone: 'first' } });
   const own = at('12:00', { batches: [lot(7)] });

@@ -177,9 +177,11 @@ function withOwnTime(lot: ProductBatch, own: Product, version: Product): Product
 }
 
 function findEntries(lot: ProductBatch, products: readonly Product[]): (ProductBatch | undefined)[] {
-  const isSame = (entry: ProductBatch) =>
-    keyOf(entry) === keyOf(lot) && entry.sourceReferenceId === lot.sourceReferenceId;
-  return products.map(({ batches }) => batches.find(isSame));
+  return products.map(({ batches }) => batches.find((entry) => isSameEntry(entry, lot)));
+}
+
+function isSameEntry(a: ProductBatch, b: ProductBatch): boolean {
+  return keyOf(a) === keyOf(b) && a.sourceReferenceId === b.sourceReferenceId;
 }
 
 function isSameBut(ignored: readonly string[], a: object, b: object): boolean {
@@ -200,13 +202,24 @@ function listStockChanges(before: LotQuantities, after: LotQuantities): StockCha
     .filter(([, quantity]) => quantity !== 0);
 }
 
+/** What is left of the changes beside lots that came in. */
+function listRest(changes: readonly StockChange[], received: readonly ProductBatch[]): StockChange[] {
+  const entered = quantitiesByLot(received);
+  return listStockChanges(entered, Object.fromEntries(changes));
+}
+
 function addStockChanges(
   lots: readonly ProductBatch[],
   changes: readonly StockChange[],
   [own, before]: readonly [own: Product, before: Product],
 ): ProductBatch[] {
-  let batches = [...lots];
-  for (const [key, quantity] of changes) {
+  const known = [...lots, ...before.batches];
+  // Counted to an earlier delivery of the same lot, goods would cost what that one did.
+  const received = own.batches
+    .filter((lot) => lot.quantity > 0 && !known.some((entry) => isSameEntry(entry, lot)))
+    .map((lot) => ({ ...lot, reservedQuantity: 0 }));
+  let batches = [...lots, ...received];
+  for (const [key, quantity] of listRest(changes, received)) {
     if (findLot(batches, key)) {
       batches = addToLots(batches, key, quantity);
     } else {
