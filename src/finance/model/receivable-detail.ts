@@ -39,11 +39,16 @@ export function isSettlementBlocked({ charge }: Pick<ReceivableDetail, 'charge'>
   return !isInForce(charge);
 }
 
-/** A payment that moved with its visits names the charges that it was on by their ids: nobody can read those. */
+/**
+ * A payment that moved with its visits names the charges that it was on by their ids: nobody can read those. One of a
+ * corrected visit is noted as cash, whatever it was: beside "PIX", on the client's receipt, one of the two is wrong.
+ */
 export function describePaymentNotes({ notes }: Pick<Payment, 'notes'>): string {
   const lines = notes.split('\n');
   const readable = lines.map((line) =>
-    line.replace(/^(Reaproveitado|Transferido) da cobrança (duplicada )?\S+/, '$1'),
+    line
+      .replace(/^(Reaproveitado|Transferido) da cobrança (duplicada )?\S+/, '$1')
+      .replace(/^Recebimento em dinheiro registrado/, 'Recebimento registrado'),
   );
   return [...new Set(readable)].join('\n');
 }

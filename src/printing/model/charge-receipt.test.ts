@@ -13,7 +13,8 @@ it('lists what was received, and neither a payment that was taken back nor its r
     aPayment({ chargeId: 'ch1', amount: -60, entryType: 'reversal', reversalOfPaymentId: 'p1' }),
     aPayment({
       ...{ id: 'p2', chargeId: 'ch1', amount: 40, method: 'credit_card', receivedAt: '2026-03-05' },
-      notes: 'Entrada\nReaproveitado da cobrança charge_7 após reabertura do lote.',
+      notes:
+        'Recebimento em dinheiro registrado.\nReaproveitado da cobrança charge_7 após reabertura do lote.',
     }),
   ];
   const balance = balanceOfCharge({ charge, installments, payments, credits: [] });
@@ -35,7 +36,7 @@ it('lists what was received, and neither a payment that was taken back nor its r
   expect(page).toContain('05/03/2026');
   expect(page).toContain('Cartão de Crédito');
   expect(page).not.toContain('Engano');
-  expect(page).toContain('Entrada\nReaproveitado após');
+  expect(page).toContain('Recebimento registrado.\nReaproveitado após');
   expect(page.match(/60,00/g)).toHaveLength(1); // What is still owed.
   expect(page).toContain('CRMV-MG 4321 · Médico Veterinário');
   expect(page).not.toContain('<b>Sol');
