@@ -31,7 +31,14 @@ const UNITS = [
 const NUMBERS = [
   ['1', 'um', 'uma'],
   ['2', 'dois', 'duas'],
+  ['3', 'tres'],
+  ['4', 'quatro'],
   ['1/2', 'meio', 'meia', '½'],
+  // As a phone's keyboard offers them.
+  ['1/4', '¼'],
+  ['3/4', '¾'],
+  ['1/3', '⅓'],
+  ['1/8', '⅛'],
 ];
 
 /** How and when a dose is given, word by word. Only what never changes how much it is belongs here. */

@@ -365,6 +365,8 @@ it.each([
   ['meio comprimido', '0,5 CP, que são 0,05 FR'],
   ['um comprimido', '1 CP, que são 0,1 FR'],
   ['1 comprimido e meio', '1,5 CP, que são 0,15 FR'],
+  ['¼ comp', '0,25 CP, que são 0,025 FR'],
+  ['três comprimidos', '3 CP, que são 0,3 FR'],
   ['5 cc por via IV', '5 ML, que são 0,1 FR'],
   ['0,2 L', '200 ML, que são 4 FR'],
   ['1 mL a cada 50 kg', undefined],

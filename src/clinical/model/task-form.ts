@@ -300,7 +300,7 @@ export function warnOfOrder(
   const amount = `${formatNumberInput(quantity)} ${unit}.`;
   return [
     // Typed over "1,1 mg/kg = 10 mL", an "8" may be milligrams or millilitres.
-    /^(?:[\d.,/]+|mei[oa])$/i.test(doseText) && ` Atenção: a dose diz ${doseText}, sem unidade.`,
+    /^(?:[\d.,/\p{No}]+|mei[oa])$/iu.test(doseText) && ` Atenção: a dose diz ${doseText}, sem unidade.`,
     otherDose && ` ${otherDose}`,
     // Ten millilitres of the former dose would be drawn up for half of it.
     saysNoAmount &&
