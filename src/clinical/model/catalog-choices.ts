@@ -68,6 +68,7 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
 }
 
 type Order = Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>;
+type TypedOrder = Order & Pick<TaskDetails, 'type'>;
 
 /** How much of an item a dose takes, where it plainly says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
 export function measureDose(
@@ -146,7 +147,7 @@ export function countAsSold(
 }
 
 /** Says so where a dose takes another quantity of the item than stands beside it, or hardly takes that. */
-export function findOtherDose(task: Order, item?: CatalogChoice): string | undefined {
+export function findOtherDose(task: TypedOrder, item?: CatalogChoice): string | undefined {
   const { doseText = '', quantity = 1, unit = '' } = task;
   const dose = measureDose(task, item?.portions);
   const isOther = dose ? dose.taken !== quantity : isUnlikely(task, item);
@@ -158,7 +159,7 @@ export function findOtherDose(task: Order, item?: CatalogChoice): string | undef
 }
 
 /** Whether a quantity is probably wrong beside a dose that doesn't plainly say how much of the item it takes. */
-function isUnlikely({ doseText, quantity = 1, unit = '' }: Order, item?: CatalogChoice): boolean {
+function isUnlikely({ type, doseText, quantity = 1, unit = '' }: TypedOrder, item?: CatalogChoice): boolean {
   const { amounts, hasNumbers } = readDose(doseText);
   if (!hasNumbers) return false;
   // By "1,1 mg/kg" a horse gets more than a millilitre.
@@ -167,6 +168,8 @@ function isUnlikely({ doseText, quantity = 1, unit = '' }: Order, item?: Catalog
   const measured = amounts.flatMap((said) => measureAmount(said, unit, portions));
   // "2 ampolas em 500 mL de soro" are two, whatever follows.
   if (measured.length > 0 && measured.every(({ taken }) => taken === quantity)) return false;
+  // Also where visits sell it by the millilitre; of a medicine, an hour takes little of its bottle.
+  if (type === 'fluid' && quantity === 1 && amounts.some(isRate)) return false;
   // Ten bottles were typed for ten millilitres. Only bags and ampoules are used up by the dozen.
   if (portions.some(({ conversionFactorToBase }) => conversionFactorToBase > 1))
     return quantity === 1 || (Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit));
@@ -181,9 +184,14 @@ function isOtherVolume(amounts: readonly Amount[], quantity: number, unit: strin
   const [drawnUp] = amounts.map((said) => countIn(said, 'ML')).filter((amount) => amount !== undefined);
   // One bottle less would do, too.
   if (quantity !== 1) return drawnUp !== undefined && (quantity - 1) * held >= drawnUp;
-  // What is left in an ampoule is thrown away, and a bag that runs by the hour is used up.
-  const isUsedUp = unit === 'AMP' || amounts.some((said) => /\/(H|MIN)/.test(said.unit));
-  return !isUsedUp && drawnUp !== held;
+  // What is left in an ampoule is thrown away, but three millilitres take two of them.
+  const isUsedUp = unit === 'AMP' || amounts.some(isRate);
+  return isUsedUp ? drawnUp !== undefined && drawnUp > held : drawnUp !== held;
+}
+
+/** A bag that runs by the hour is used up. */
+function isRate({ unit }: Amount): boolean {
+  return /\/(H|MIN)/.test(unit);
 }
 
 /** As visits charge it. `salePrice` may be that of another unit: a bottle of detomidine cost as much as a millilitre. */

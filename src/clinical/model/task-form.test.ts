@@ -266,6 +266,7 @@ it.each([
 it.each([
   ['500 mL', '0,1', ''],
   ['2 bolsas', '2', ''],
+  ['2 L/h', '1', ''],
   // Or what is drawn up of heparin: somebody has to say.
   ['2 un', '1', ' Atenção: a dose diz 2 un, a quantidade 1 UN.'],
 ])(
@@ -277,18 +278,27 @@ it.each([
     ];
     const ringer = normalizeProduct({ id: 'p1', name: 'Ringer 5 L', stockUnit: 'UN', saleUnits });
     const [choice] = listCatalogChoices({ products: [ringer], services: [], exams: [] });
-    const order = { ...aTask({ unit: 'UN' }), ...changeDose(aTask({ unit: 'UN' }), doseText, choice) };
+    const bag = aTask({ type: 'fluid', unit: 'UN' });
+    const order = { ...bag, ...changeDose(bag, doseText, choice) };
     expect(order).toMatchObject({ quantity });
     expect(warnOfOrder(readTask(order), choice)).toBe(warning);
   },
 );
 
 it.each([
-  ['1', ' Atenção: a dose diz 2 ampolas em 500 mL de soro, a quantidade 1 AMP.'],
-  ['2', ''],
-])('says of two ampoules in a bag, and %s to be billed: "%s"', (quantity, warning) => {
-  const order = aTask({ doseText: '2 ampolas em 500 mL de soro', quantity, unit: 'AMP' });
-  expect(warnOfOrder(readTask(order))).toBe(warning);
+  [
+    '2 ampolas em 500 mL de soro',
+    '1',
+    ' Atenção: a dose diz 2 ampolas em 500 mL de soro, a quantidade 1 AMP.',
+  ],
+  ['2 ampolas em 500 mL de soro', '2', ''],
+  ['5 mg/kg = 3 mL', '1', ' Atenção: a dose diz 5 mg/kg = 3 mL, a quantidade 1 AMP.'],
+  ['5 mg/kg = 3 mL', '2', ''],
+  ['0,8 mL', '1', ''],
+])('says of "%s", and %s ampoules of 2 mL to be billed: "%s"', (doseText, quantity, warning) => {
+  const tramadol = normalizeProduct({ id: 'p1', name: 'Tramadol 50 mg/mL 2 mL', stockUnit: 'AMP' });
+  const [choice] = listCatalogChoices({ products: [tramadol], services: [], exams: [] });
+  expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'AMP' })), choice)).toBe(warning);
 });
 
 it.each([

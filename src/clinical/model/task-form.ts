@@ -287,7 +287,7 @@ export function describeSavedTasks(
  * dose that was changed without its quantity, the plan gives both.
  */
 export function warnOfOrder(
-  task: Pick<TaskDetails, 'billable' | 'unitPrice' | 'inventoryTracked' | 'doseText' | 'quantity' | 'unit'>,
+  task: TaskDetails,
   item?: CatalogChoice,
   /** As it stood before it was edited. */
   before: Pick<TaskDetails, 'doseText' | 'quantity'> = task,

@@ -25,11 +25,11 @@ interface CatalogPickerProps extends CatalogSearchProps {
 
 /** The medicine or other item that a task gives and bills. */
 export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
-  const { catalogKind, catalogItemId, title, unit, unitPrice, quantity, doseText } = form.form;
+  const { type, catalogKind, catalogItemId, title, unit, unitPrice, quantity, doseText } = form.form;
   if (!catalogItemId) return <CatalogSearch form={form} choices={choices} />;
   // Another title changes neither what is billed nor what leaves the shelf.
   const name = item?.name ?? title;
-  const typed = { doseText, unit, quantity: parseFormNumber(quantity, 1) };
+  const typed = { type, doseText, unit, quantity: parseFormNumber(quantity, 1) };
   const sold = countAsSold({ ...typed, unitPrice: Number(unitPrice) }, item?.portions);
   const price = formatCurrencyBRL(sold.unitPrice);
   const total = formatCurrencyBRL(sold.quantity * sold.unitPrice);
