@@ -1,10 +1,12 @@
+import { CATALOG_MASTER, typeInto } from '@tests/support/catalog-at-work.ts';
 import type { NfeLine } from '@tests/support/nfe.ts';
 import { analyzeNfe, BUYER, typeEntry } from '@tests/support/purchasing-at-work.ts';
 import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
+import { sumMoney } from '@/lib/money.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { pickFields } from '@/lib/values.ts';
 import {
@@ -160,6 +162,39 @@ it.each(
   },
 );
 
+type Entry = Awaited<ReturnType<typeof openEntry>>;
+
+const SINCE: Record<string, (entry: Entry, right: Way) => Promise<unknown>> = {
+  nothing: async () => {},
+  'one was used': ({ use }) => use(1),
+  'others came': ({ receiveMore }, right) => receiveMore(right),
+  'one went to the car': ({ load }) => load(1),
+  'they were counted again': ({ count }) => count(-1),
+};
+
+it.each(
+  CASES.filter(({ wrong, right, pricing }) => wrong[0] === right[0] && pricing === 'as proposed').flatMap(
+    (each) => Object.keys(SINCE).map((since) => ({ ...each, since })),
+  ),
+)(
+  'keeps what somebody counted of $goods.line.name, corrected from the $wrong to the $right; since then: $since',
+  async ({ goods, wrong, right, since }) => {
+    const lying = (goods.line.quantity ?? 0) * right[1] - 1;
+    const tell = async (first: Way) => {
+      const entry = await openEntry(goods);
+      await entry.create(first);
+      await entry.count(lying - (await entry.read()).stockQuantity);
+      await SINCE[since]?.(entry, right);
+      if (first !== right) await entry.correct(right);
+      const { lots, ...told } = await entry.read();
+      const worth = sumMoney(lots.map(([quantity = 0, unitCost = 0]) => quantity * unitCost));
+      return { ...told, worth };
+    };
+    const corrected = await tell(wrong);
+    expect(corrected).toEqual(await tell(right));
+  },
+);
+
 it.each(CASES.filter(({ goods, pricing }) => goods.known || pricing === 'as proposed'))(
   'leaves of $goods.line.name what a right invoice leaves once it is reversed, corrected from the $wrong to the $right',
   async ({ goods, wrong, right }) => {
@@ -186,6 +221,14 @@ it('leaves a price that somebody changed meanwhile, and asks no more for the nex
     saleUnits: [{ price: 80, markupPercent: 60, minMarkupPercent: 50 }],
     proposed: [{ nextSalePrice: '88' }],
   });
+});
+
+it('takes a box that was missing for no glove', async () => {
+  const { create, count, correct, read } = await openEntry(GLOVES);
+  await create(['UN', 1]);
+  await count(-1);
+  await correct(['UN', 100]);
+  expect(await read()).toMatchObject({ stockQuantity: 399 });
 });
 
 it('counts no goods by another unit once some were used', async () => {
@@ -340,6 +383,22 @@ async function openEntry({ line, fraction, known }: Goods) {
       const reason = { reasonCode: 'other', note: '', batchNumber: '', locationId: '' } as const;
       const { id } = await product();
       await clinic.catalogUseCases.writeOffStock.execute({ productId: id, quantity, ...reason, user: BUYER });
+    },
+    /** So many more than the product's page shows. */
+    count: async (more: number) => {
+      vi.setSystemTime(Date.now() + 60_000);
+      const counted = await product();
+      const edited = typeInto(counted, {
+        stockQuantity: formatNumberInput(counted.stockQuantity + more),
+        stockAdjustmentReason: 'Contagem',
+      });
+      const saved = await clinic.catalogUseCases.saveProduct.execute({
+        edited,
+        products: [],
+        user: CATALOG_MASTER,
+      });
+      if (!saved.success) throw new Error(JSON.stringify(saved));
+      vi.setSystemTime(Date.now() + 60_000);
     },
     load: async (quantity: number) => {
       const { id: productId } = await product();

@@ -20,7 +20,7 @@ import { describeEndedInvoice } from '../model/reversal-texts.ts';
 import type { Supplier } from '../model/supplier.ts';
 import { correctCertifiedLots } from './correct-certified-lots.ts';
 import { findDuplicateEntry } from './duplicate-entries.ts';
-import { readOtherPurchases } from './other-purchases.ts';
+import { readCounts, readOtherPurchases } from './other-purchases.ts';
 import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
 import { storePurchaseMovements } from './store-purchase-movements.ts';
 
@@ -65,7 +65,12 @@ export class FinalizePurchaseDocumentUseCase {
       return this.deps.transaction.run(async () => {
         const stored = await this.deps.stores.xmlImportsKV.get(document.documentKey, null);
         if (mode === 'finalize' && stored && isEnteredAlready(document, stored)) {
-          return { document: stored, warnings: ['Documento já finalizado.'], alreadyFinalized: true };
+          return {
+            document: stored,
+            warnings: ['Documento já finalizado.'],
+            counted: [],
+            alreadyFinalized: true,
+          };
         }
         await this.refuseUnready(document, stored, user);
         const now = new Date().toISOString();
@@ -132,7 +137,7 @@ export class FinalizePurchaseDocumentUseCase {
       },
     });
     const warnings = [...describePaidBefore(paidBefore), ...lines.warnings];
-    return { document: finalized, warnings, alreadyFinalized: false };
+    return { document: finalized, warnings, counted: lines.counted, alreadyFinalized: false };
   }
 
   /**
@@ -179,6 +184,7 @@ export class FinalizePurchaseDocumentUseCase {
       ({ productId }) => productId,
     );
     const others = await readOtherPurchases(stores, document.documentKey, corrected);
+    const counts = await readCounts(stores, corrected);
     const lines = postPurchaseLines({
       document,
       posted,
@@ -186,6 +192,7 @@ export class FinalizePurchaseDocumentUseCase {
       products: await this.readProducts(posted ?? document, posted === null),
       movements,
       others,
+      counts,
       now,
     });
     for (const product of lines.products) {

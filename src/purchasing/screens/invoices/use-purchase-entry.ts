@@ -146,7 +146,10 @@ export function usePurchaseEntry() {
       if (!finalized) return false;
       await showInvoice(finalized.document);
       if (finalized.alreadyFinalized) say('warning', finalized.warnings.join(' '));
-      else say('success', 'Documento finalizado com sucesso.', finalized.warnings);
+      else {
+        const told = ['Documento finalizado com sucesso.', ...finalized.counted].join(' ');
+        say(finalized.counted.length > 0 ? 'warning' : 'success', told, finalized.warnings);
+      }
       return true;
     });
   }
