@@ -86,4 +86,10 @@ test('a prescription says what is missing, outlasts the browser, and is printed 
   await press(later, 'Receituário');
   await expect(restored.getByLabel('Fármaco ou nome comercial')).toHaveValue('');
   await expect(restored.getByText(/^REC-\d{4}-00001 · Estrela · 1 medicamento/)).toBeVisible();
+
+  // Weighed in the visit, the horse is dosed by that, whatever the register says.
+  await press(restored, 'Cancelar');
+  await later.getByLabel('Peso Atual (kg)').fill('380');
+  await press(later, 'Receituário');
+  await expect(restored.getByText('380 kg (sinais vitais deste atendimento)')).toBeVisible();
 });

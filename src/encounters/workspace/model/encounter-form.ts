@@ -154,8 +154,12 @@ export function readVitalSigns(form: EncounterForm, animalId: string): VitalSign
 
 /** With the weight that was taken in this visit: a foal's of last month would give it a third of its dose. */
 export function withWeightOfVisit(animal: Animal, form: EncounterForm): Animal {
-  const weightKg = readMeasurement('currentWeightKg', form[vitalSignField(animal.id, 'currentWeightKg')]);
+  const weightKg = readWeightOfVisit(form, animal.id);
   return weightKg ? { ...animal, weightKg } : animal;
+}
+
+export function readWeightOfVisit(form: EncounterForm, animalId: string): number | null {
+  return readMeasurement('currentWeightKg', form[vitalSignField(animalId, 'currentWeightKg')]);
 }
 
 /** The first number typed: of "455 kg" 455, of a body condition "5/9" 5, of a heart rate "40 a 44" 40, of "38º5" 38,5. */

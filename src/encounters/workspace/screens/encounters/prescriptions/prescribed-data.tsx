@@ -45,14 +45,16 @@ function RegisterLink({ to, children }: { to: 'animais' | 'clientes'; children: 
   );
 }
 
-function listFacts({ form, animal, client, veterinarian }: PrescriptionState) {
+function listFacts({ form, animal, isWeighedInVisit, client, veterinarian }: PrescriptionState) {
+  const weight = animal && isFiniteNumber(animal.weightKg) ? formatWeightKg(animal.weightKg) : '';
   const facts: [label: string, value: string | undefined][] = [
     ['Animal', animal?.name],
     ['Espécie', animal?.species],
     ['Sexo', animal && ANIMAL_SEX_LABELS[animal.sex]],
     ['Raça', animal?.breed],
     ['Pelagem', animal?.coat],
-    ['Peso', animal && isFiniteNumber(animal.weightKg) ? formatWeightKg(animal.weightKg) : ''],
+    // Corrected in the register, the mistyped weight of the visit went on setting the dose.
+    ['Peso', isWeighedInVisit ? `${weight} (sinais vitais deste atendimento)` : weight],
     ['Proprietário', client?.name],
     ['Endereço', client && formatClientAddressLine(client)],
   ];

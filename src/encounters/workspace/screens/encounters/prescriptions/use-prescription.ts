@@ -9,7 +9,7 @@ import { encountersRepository } from '@/container/index.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { Prescription } from '@/encounters/domain/model/prescription.ts';
 import { prescribeFor } from '@/encounters/workspace/model/drug-suggestions.ts';
-import { withWeightOfVisit } from '@/encounters/workspace/model/encounter-form.ts';
+import { readWeightOfVisit, withWeightOfVisit } from '@/encounters/workspace/model/encounter-form.ts';
 import { withLastWeight } from '@/encounters/workspace/model/last-weighing.ts';
 import { listPastEncounters } from '@/encounters/workspace/model/past-encounters.ts';
 import {
@@ -91,6 +91,7 @@ export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) 
     form,
     animals,
     animal,
+    isWeighedInVisit: Boolean(animal && readWeightOfVisit(visit, animal.id)),
     client,
     products,
     isReady: earlier !== undefined,
