@@ -75,19 +75,41 @@ export function listKeptCounts(
   });
 }
 
+/**
+ * Of an invoice that is reversed, or is entered anew after that: its goods may have gone back to the supplier, or lain there
+ * all the time, and only the shelf tells.
+ */
+export function askForCounts(
+  products: readonly Product[],
+  entered: readonly InventoryMovement[],
+  counts: readonly InventoryMovement[],
+): string[] {
+  const ofProduct = (moved: readonly InventoryMovement[], { id }: Product) =>
+    moved.filter(({ productId }) => productId === id);
+  return products
+    .filter((product) => listCountsSince(ofProduct(entered, product), ofProduct(counts, product)).length > 0)
+    .map(askForCount);
+}
+
+const describeCount = ({ name }: Product) => `O estoque de ${name} foi contado depois desta nota`;
+const askForCount = (product: Product) => `${describeCount(product)}: confira a quantidade.`;
+
+/** Those that were made with the goods on the shelf. */
+function listCountsSince(entered: readonly InventoryMovement[], counts: readonly InventoryMovement[]) {
+  const cameAt = entered.find(({ movementType }) => movementType === 'IN')?.occurredAt;
+  return counts.filter(({ occurredAt }) => cameAt !== undefined && occurredAt > cameAt);
+}
+
 /** Null where nobody counted them since they came. */
 function keepCount(goods: CorrectedGoods): CountedGoods | null {
   const { document, product, entered, now } = goods;
   const difference = countEntered(
     goods.corrected.filter(({ movementType }) => movementType === 'ADJUSTMENT'),
   );
-  const cameAt = entered.find(({ movementType }) => movementType === 'IN')?.occurredAt;
-  const since = goods.counts.filter(({ occurredAt }) => cameAt !== undefined && occurredAt > cameAt);
-  const change = sumQuantities(since.map(readCountedChange));
+  const change = sumQuantities(listCountsSince(entered, goods.counts).map(readCountedChange));
   if (Math.abs(difference) < STOCK_QUANTITY_EPSILON || change === 0) return null;
-  const counted = `O estoque de ${product.name} foi contado depois desta nota`;
   if (isCountedByBox(change, difference, countEntered(entered))) {
-    return { product, movements: [], notice: `${counted}: confira a quantidade.` };
+    return { product, movements: [], notice: askForCount(product) };
   }
 
   const { stockQuantity: previousStock, batches } = product;
@@ -116,7 +138,7 @@ function keepCount(goods: CorrectedGoods): CountedGoods | null {
     movements: adjusted.allocations.map((allocation) =>
       buildManualAdjustmentMovement(allocation, reason, operation),
     ),
-    notice: `${counted} e continua em ${formatQuantityPtBr(nextStock)} ${product.stockUnit}.`,
+    notice: `${describeCount(product)} e continua em ${formatQuantityPtBr(nextStock)} ${product.stockUnit}.`,
   };
 }
 

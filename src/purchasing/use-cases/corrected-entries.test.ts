@@ -223,6 +223,13 @@ it('leaves a price that somebody changed meanwhile, and asks no more for the nex
   });
 });
 
+it('asks whoever reverses an invoice to look at a shelf that was counted since', async () => {
+  const { create, count, reverse } = await openEntry(GLOVES);
+  await create(['UN', 1]);
+  await count(386);
+  expect(await reverse()).toEqual([expect.stringContaining('confira a quantidade')]);
+});
+
 it('takes a box that was missing for no glove', async () => {
   const { create, count, correct, read } = await openEntry(GLOVES);
   await create(['UN', 1]);
@@ -332,7 +339,9 @@ async function openEntry({ line, fraction, known }: Goods) {
 
   const takeBack = async () => {
     const { documentKey } = document;
-    done(await reverse.execute({ documentKey, reason: 'Errada', user: BUYER }));
+    const reversed = await reverse.execute({ documentKey, reason: 'Errada', user: BUYER });
+    done(reversed);
+    return reversed.success ? reversed.warnings : [];
   };
 
   return {

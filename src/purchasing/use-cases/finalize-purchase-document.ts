@@ -4,6 +4,7 @@ import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
+import { askForCounts } from '../model/counted-shelf.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { isSameManualEntry } from '../model/document-duplicates.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
@@ -207,7 +208,11 @@ export class FinalizePurchaseDocumentUseCase {
     ).flat();
     await storePurchaseMovements(this.deps, { document, products, movements, others, changed, before });
     await correctCertifiedLots(this.deps, { products, movements, changed });
-    return lines;
+    const countsBefore = await readCounts(
+      stores,
+      before.map(({ productId }) => productId),
+    );
+    return { ...lines, counted: [...lines.counted, ...askForCounts(products, before, countsBefore)] };
   }
 
   /** The whole catalog only where a line may create a product, or find one by its barcode. */
