@@ -325,7 +325,11 @@ export class ClinicMonth {
     const dueAt = addDays(todayLocalDate(), random.between(-3, 20));
     // What is received is booked on that day: one of last month would change its book, as somebody asked for.
     const isOfLastMonth = monthOfDate(dueAt) < monthOfDate(todayLocalDate());
-    const owedDates = await clinic.encountersUseCases.loadAlreadyPaid.findOwedDates(visit.id, total);
+    const { loadAlreadyPaid } = clinic.encountersUseCases;
+    const proposed = createFinalizeForm(
+      await loadAlreadyPaid.findOwedDates(visit.id, total),
+      await loadAlreadyPaid.findAgreedMethod(visit.id),
+    );
     const typed = [
       { method: random.pick(['pix', 'credit_card']) },
       random.pick([{}, { billingType: 'installment', installmentsCount: random.between(2, 3) }] as const),
@@ -334,7 +338,7 @@ export class ClinicMonth {
       { firstDueAt: isOfLastMonth ? todayLocalDate() : dueAt },
     ];
     // Some leave all as it is proposed.
-    const form = (random.chance(0.3) ? [] : typed).reduce(changeFinalizeForm, createFinalizeForm(owedDates));
+    const form = (random.chance(0.3) ? [] : typed).reduce(changeFinalizeForm, proposed);
     const lines = this.tickSome(splitIntoLines(form, reviewed));
     const plan = buildFinalizePlan(form, reviewed, lines, new Date().toISOString());
     const terms = { encounterId: visit.id, reviewed, plan, form, kmRate };

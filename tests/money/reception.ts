@@ -124,7 +124,8 @@ export class Reception {
     const { total } = computeVisitTotals(await this.find(id), items, KM_RATE);
     const reviewed = { total, ...(await encountersUseCases.loadAlreadyPaid.execute(id, total)) };
     const owedDates = await encountersUseCases.loadAlreadyPaid.findOwedDates(id, total);
-    const form = changeFinalizeForm(createFinalizeForm(owedDates), typed);
+    const agreedMethod = await encountersUseCases.loadAlreadyPaid.findAgreedMethod(id);
+    const form = changeFinalizeForm(createFinalizeForm(owedDates, agreedMethod), typed);
     const now = new Date().toISOString();
     const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), now);
     const terms = { encounterId: id, reviewed, plan, form, kmRate: KM_RATE };

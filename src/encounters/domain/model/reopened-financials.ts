@@ -11,15 +11,17 @@ export interface ReopenedFinancialContext {
   preservedPaymentIds?: string[];
   preservedPaidAmount?: number;
   reopenedAt?: string;
+  /** By which it was to be paid. */
+  previousPaymentMethod?: string;
 }
 
 export function isReopenedFinancialContext(value: unknown): value is ReopenedFinancialContext {
   if (!isPlainObject(value)) return false;
-  const { previousChargeId, previousBatchCloseId, preservedPaymentIds, preservedPaidAmount, reopenedAt } =
-    value;
+  const { previousChargeId, previousBatchCloseId, preservedPaymentIds, preservedPaidAmount } = value;
+  const { reopenedAt, previousPaymentMethod } = value;
   return (
-    [previousChargeId ?? '', previousBatchCloseId ?? '', reopenedAt ?? ''].every(
-      (text) => typeof text === 'string',
+    [previousChargeId, previousBatchCloseId, reopenedAt, previousPaymentMethod].every(
+      (text) => typeof (text ?? '') === 'string',
     ) &&
     Array.isArray(preservedPaymentIds ?? []) &&
     typeof (preservedPaidAmount ?? 0) === 'number'

@@ -24,6 +24,7 @@ const {
   sendEncounterToBatch,
   batchClose,
   mutateEncounterItem,
+  loadAlreadyPaid,
 } = clinicContainer.encountersUseCases;
 const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
 const by = {
@@ -172,6 +173,15 @@ it('remembers a payment through the batch queue, and refuses to cancel the visit
   await finalize(130);
   expect(await money()).toEqual({ billed: 130, paid: 100, open: 30, credit: 0 });
   expect(await cancel()).toMatchObject({ code: 'CHARGE_PAID_BLOCKS_CANCEL' });
+});
+
+it('remembers by what a visit was to be paid, also through the batch queue', async () => {
+  await clinic.encounterItems.upsert(anEncounterItem({ encounterId: 'visit', totalPrice: 100 }));
+  await finalize(100, { paymentMethod: 'check' });
+  await move('in_progress');
+  await sendEncounterToBatch.execute({ ...by, encounterId: 'visit' });
+  await move('in_progress');
+  expect(await loadAlreadyPaid.findAgreedMethod('visit')).toBe('check');
 });
 
 it('stores what an old charge held before payments were recorded', async () => {

@@ -1,5 +1,7 @@
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
+import { MONEY_PAYMENT_METHODS, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
+import { isOneOf } from '@/lib/values.ts';
 import { listOwedDates } from '../model/owed-dates.ts';
 import type { Payer } from '../model/planned-installments.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
@@ -42,6 +44,13 @@ export class LoadAlreadyPaidUseCase {
     // The bills of several owners aren't taken up, but what was agreed with them holds.
     const earlier = (await charges.findToTakeUp(encounter, total)) ?? (await charges.findReopened(encounter));
     return earlier ? listOwedDates(earlier) : [];
+  }
+
+  /** By what the visit was to be paid before it was corrected. */
+  async findAgreedMethod(encounterId: string): Promise<MoneyPaymentMethod | undefined> {
+    const encounter = await this.deps.stores.encounters.getById(encounterId);
+    const method = encounter && readReopenedFinancialContext(encounter)?.previousPaymentMethod;
+    return isOneOf(MONEY_PAYMENT_METHODS, method) ? method : undefined;
   }
 
   /** What keeps a visit from being billed alone: the bill of its batch, or those of its animal's owners. */

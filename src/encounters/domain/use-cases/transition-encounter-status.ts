@@ -2,6 +2,7 @@ import type { Charge } from '@/finance/model/charge.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { listEffectivePayments, sumEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { refuse } from '@/lib/refusal.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { isNonBlankText, type PlainObject } from '@/lib/values.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { stockModeOf } from '../model/inventory-state.ts';
@@ -186,7 +187,8 @@ export class TransitionEncounterStatusUseCase {
         await this.auditPreservedCharge(transition, charge);
     } else if (active.batchCloseId) await this.auditPreservedCharge(transition, active);
     else await this.reverseCharge(transition, records);
-    return this.rememberBill(records, now);
+    const previousPaymentMethod = encounter.financialSnapshot?.paymentMethod;
+    return { ...this.rememberBill(records, now), ...presentFields({ previousPaymentMethod }) };
   }
 
   private rememberBill({ charge, payments }: ChargeRecords, now: string): ReopenedFinancialContext {

@@ -79,6 +79,7 @@ describe('one payment', () => {
     const paid = changeFinalizeForm(owed, { paymentType: 'cash_sale' });
     expect(read(paid)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
     expect(read(changeFinalizeForm(owed, { method: 'cash' }))).toMatchObject({ receivedNow: 100 });
+    expect(read(createFinalizeForm(['2026-02-10'], 'cash'))).toMatchObject({ openAmount: 100 });
     const dueLater = createFinalizeForm([addDays(todayLocalDate(), 8)]);
     expect(read(changeFinalizeForm(dueLater, { method: 'cash' }))).toMatchObject({ openAmount: 100 });
   });

@@ -76,13 +76,17 @@ export type EditedLine = Omit<InstallmentLine, 'autoSettle'> & { autoSettle?: bo
 
 /**
  * `owedDates`: of a visit that was billed before and not paid. Proposed as a PIX of today, whose money is there at once, a
- * debt would be gone with every correction.
+ * debt would be gone with every correction. `agreedMethod`: by which it is to be paid. Proposed as a PIX, what was to be paid
+ * in cash on Friday would count as received on Monday, once somebody put its method right.
  */
-export function createFinalizeForm(owedDates: readonly string[] = []): FinalizeForm {
+export function createFinalizeForm(
+  owedDates: readonly string[] = [],
+  agreedMethod: MoneyPaymentMethod = 'pix',
+): FinalizeForm {
   const [firstDueAt = todayLocalDate(), secondDueAt] = owedDates;
   return {
     paymentType: 'receivable',
-    method: 'pix',
+    method: owedDates.length > 0 ? agreedMethod : 'pix',
     paymentCondition: owedDates.length > 0 ? '' : AT_ONCE,
     billingType: secondDueAt ? 'installment' : 'single',
     firstDueAt,
