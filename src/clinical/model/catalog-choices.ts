@@ -172,7 +172,7 @@ function isUnlikely({ type, doseText, quantity = 1, unit = '' }: TypedOrder, ite
   if (type === 'fluid' && quantity === 1 && amounts.some(isRate)) return false;
   // Ten bottles were typed for ten millilitres. Only bags and ampoules are used up by the dozen.
   if (portions.some(({ conversionFactorToBase }) => conversionFactorToBase > 1))
-    return quantity === 1 || (Number.isInteger(quantity) && !['AMP', 'BOLSA'].includes(unit));
+    return quantity === 1 || (quantity > 1 && !['AMP', 'BOLSA'].includes(unit));
   return measured.length > 0 ? quantity === 1 : isOtherVolume(amounts, quantity, unit, item?.name);
 }
 

@@ -172,6 +172,7 @@ describe('the quantity of an order', () => {
 
   it.each([
     ['10', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 10 FR.'],
+    ['2,5', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 2,5 FR.'],
     ['0,2', ''],
   ])('is said to be bottles where "%s" was typed beside "1,1 mg/kg"', (typed, warning) => {
     const order = type(ordered, '1,1 mg/kg');
@@ -409,8 +410,8 @@ it.each([
   const dipyrone = normalizeProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', saleUnits });
   const [choice] = listCatalogChoices({ products: [dipyrone], services: [], exams: [] });
   // Of a whole box left as the quantity it is said, and also once the order is saved.
-  const task = readTask(aTask({ doseText, unit: 'FR', quantity: '2,5' }));
-  const said = taken && `Atenção: a dose diz ${taken}, a quantidade 2,5 FR.`;
+  const task = readTask(aTask({ doseText, unit: 'FR', quantity: '0,7' }));
+  const said = taken && `Atenção: a dose diz ${taken}, a quantidade 0,7 FR.`;
   expect(findOtherDose(task, choice)).toBe(said);
   expect(warnOfOrder(task, choice)).toBe(said ? ` ${said}` : '');
 });
