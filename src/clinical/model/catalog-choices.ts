@@ -67,15 +67,13 @@ export function findCatalogChoices(choices: readonly CatalogChoice[], search: st
   return search.trim() === '' ? [] : choices.filter(findsChoice(search)).slice(0, MAX_RESULTS);
 }
 
-type Order = Pick<TaskDetails, 'doseText' | 'quantity' | 'unit'>;
+type Order = Pick<TaskDetails, 'title' | 'doseText' | 'quantity' | 'unit'>;
 type TypedOrder = Order & Pick<TaskDetails, 'type'>;
 
 /** How much of an item a dose takes, where it plainly says so: "0,5 mL" of a bottle that holds 50 are 0,01. */
-export function measureDose(
-  { doseText, unit = '' }: Pick<Order, 'doseText' | 'unit'>,
-  portions: readonly SaleUnit[] = [],
-) {
-  const { amounts, isPlain } = readDose(doseText);
+export function measureDose(dose: Omit<Order, 'quantity'>, portions: readonly SaleUnit[] = []) {
+  const { unit = '' } = dose;
+  const { amounts, isPlain } = readDose(dose);
   const [first, ...others] = amounts.flatMap((said) => measureAmount(said, unit, portions));
   if (!isPlain || !first || others.some(({ taken }) => taken !== first.taken)) return undefined;
   // "2 unidades" may be two bottles, or what is drawn up of heparin: somebody has to say.
@@ -159,8 +157,9 @@ export function findOtherDose(task: TypedOrder, item?: CatalogChoice): string | 
 }
 
 /** Whether a quantity is probably wrong beside a dose that doesn't plainly say how much of the item it takes. */
-function isUnlikely({ type, doseText, quantity = 1, unit = '' }: TypedOrder, item?: CatalogChoice): boolean {
-  const { amounts, hasNumbers } = readDose(doseText);
+function isUnlikely(task: TypedOrder, item?: CatalogChoice): boolean {
+  const { type, quantity = 1, unit = '' } = task;
+  const { amounts, hasNumbers } = readDose(task);
   if (!hasNumbers) return false;
   // By "1,1 mg/kg" a horse gets more than a millilitre.
   if (['ML', 'L', 'UI'].includes(unit.toUpperCase())) return quantity === 1;

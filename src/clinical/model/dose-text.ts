@@ -66,8 +66,9 @@ const AMOUNT =
  * What a dose's text says. It is plain where nothing else stands there but how and when to give it: of "3 g em 500 mL de
  * soro", or of "10 a 15 mL", no amount may be relied on.
  */
-export function readDose(doseText = '') {
+export function readDose({ doseText = '', title }: { doseText?: string | undefined; title: string }) {
   const parts = spell(doseText)
+    .replace(namesOf(title), '')
     .replace(MANNER, '')
     .replace(STRENGTH, ' ; $1 ; ')
     .split(/ [;=(),:·](?= )/)
@@ -81,6 +82,15 @@ export function readDose(doseText = '') {
     isPlain: isSaidOnce && read.every((amount) => amount?.rest === ''),
     hasNumbers: parts.some((part) => /\d \p{L}/u.test(part)),
   };
+}
+
+/** "Dipirona 2,5 mL" and "RL 1 litro" name once more what is given. */
+function namesOf(title: string): RegExp {
+  const [name = ''] = foldSearchText(title).split(/\d/);
+  const words = (name.match(/\p{L}{4,}/gu) ?? []).filter((word) => !findUnit(word));
+  const initials = words.map(([letter]) => letter).join('');
+  const names = initials.length > 1 && !findUnit(initials) ? [...words, initials] : words;
+  return new RegExp(`(?<= )(?:de )?(?:${names.join('|') || '$'})(?= )`, 'g');
 }
 
 /** "Um comprimido e meio, 12/12h" as " 1 1/2 comprimido , 12/12 h ". */

@@ -268,6 +268,7 @@ it.each([
   ['500 mL', '0,1', ''],
   ['2 bolsas', '2', ''],
   ['2 L/h', '1', ''],
+  ['RL 1 litro', '0,2', ''],
   // Or what is drawn up of heparin: somebody has to say.
   ['2 un', '1', ' Atenção: a dose diz 2 un, a quantidade 1 UN.'],
 ])(
@@ -277,9 +278,9 @@ it.each([
       { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 60, isDefault: true },
       { id: 'u2', saleUnit: 'L', conversionFactorToBase: 5, price: 15 },
     ];
-    const ringer = normalizeProduct({ id: 'p1', name: 'Ringer 5 L', stockUnit: 'UN', saleUnits });
+    const ringer = normalizeProduct({ id: 'p1', name: 'Ringer lactato 5 L', stockUnit: 'UN', saleUnits });
     const [choice] = listCatalogChoices({ products: [ringer], services: [], exams: [] });
-    const bag = aTask({ type: 'fluid', unit: 'UN' });
+    const bag = aTask({ type: 'fluid', title: ringer.name, unit: 'UN' });
     const order = { ...bag, ...changeDose(bag, doseText, choice) };
     expect(order).toMatchObject({ quantity });
     expect(warnOfOrder(readTask(order), choice)).toBe(warning);
@@ -398,6 +399,8 @@ it.each([
   ['5 mL, depois 10 mL', undefined],
   ['1 frasco (10 mL)', undefined],
   ['25 mg/kg 2,5 mL, 12/12h por 3 a 5 dias', '2,5 ML, que são 0,05 FR'],
+  ['dipirona 25mg/kg iv 2,5ml', '2,5 ML, que são 0,05 FR'],
+  ['dipirona 10 mL + buscopan 5 mL', undefined],
   ['1 comprimido de 20 mg 2x ao dia', '1 CP, que são 0,1 FR'],
   ['50 mg/mL - 10 mL no total', '10 ML, que são 0,2 FR'],
   ['3 g em bolus (30 mL)', '30 ML, que são 0,6 FR'],
@@ -410,7 +413,7 @@ it.each([
   const dipyrone = normalizeProduct({ id: 'p1', name: 'Dipirona', stockUnit: 'FR', saleUnits });
   const [choice] = listCatalogChoices({ products: [dipyrone], services: [], exams: [] });
   // Of a whole box left as the quantity it is said, and also once the order is saved.
-  const task = readTask(aTask({ doseText, unit: 'FR', quantity: '0,7' }));
+  const task = readTask(aTask({ title: 'Dipirona', doseText, unit: 'FR', quantity: '0,7' }));
   const said = taken && `Atenção: a dose diz ${taken}, a quantidade 0,7 FR.`;
   expect(findOtherDose(task, choice)).toBe(said);
   expect(warnOfOrder(task, choice)).toBe(said ? ` ${said}` : '');

@@ -86,7 +86,8 @@ export function asksForDose({ type }: Pick<TaskForm, 'type'>): boolean {
  */
 export function changeDose(task: TaskForm, doseText: string, item?: CatalogChoice): Partial<TaskForm> {
   const isTyped =
-    isNonBlankText(task.quantity) && task.quantity !== countDose(task.countedDose, task.unit, item);
+    isNonBlankText(task.quantity) &&
+    task.quantity !== countDose({ ...task, doseText: task.countedDose }, item);
   const { quantity } = task;
   return isTyped
     ? { doseText, ...withPrice({ ...task, doseText }, quantity, item) }
@@ -97,10 +98,10 @@ export function changeQuantity(task: TaskForm, quantity: string, item?: CatalogC
   return { quantity, ...withPrice(task, quantity, item) };
 }
 
-type Dose = Pick<TaskForm, 'doseText' | 'unit'>;
+type Dose = Pick<TaskForm, 'title' | 'doseText' | 'unit'>;
 
 function withCounted(dose: Dose, item?: CatalogChoice) {
-  const quantity = countDose(dose.doseText, dose.unit, item);
+  const quantity = countDose(dose, item);
   return { countedDose: dose.doseText, quantity, ...withPrice(dose, quantity, item) };
 }
 
@@ -111,8 +112,8 @@ function withPrice(dose: Dose, quantity: string, item?: CatalogChoice): Partial<
   return { unitPrice: unitPrice ? String(unitPrice) : '' };
 }
 
-function countDose(doseText: string, unit: string, item?: CatalogChoice): string {
-  return formatNumberInput(measureDose({ doseText, unit }, item?.portions)?.taken ?? 1);
+function countDose(dose: Dose, item?: CatalogChoice): string {
+  return formatNumberInput(measureDose(dose, item?.portions)?.taken ?? 1);
 }
 
 export function pickItem(
@@ -124,7 +125,7 @@ export function pickItem(
   return {
     // Of what was written here before, the picked medicine would be given in the same dose.
     ...(!isSame && { doseText: '', route: '' }),
-    ...withCounted({ doseText: isSame ? doseText : '', unit }, choice),
+    ...withCounted({ title: name, doseText: isSame ? doseText : '', unit }, choice),
     catalogKind: kind,
     catalogItemId: id,
     title: name,

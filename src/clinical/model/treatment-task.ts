@@ -107,8 +107,9 @@ export function treatmentTaskStatusLabel(status: TreatmentTaskStatus): string {
 }
 
 /** "1,1 mg/kg · 10 mL · IV": whoever gives it draws up the amount, and may know of no other place where it stands. */
-export function describeDose({ doseText, route, quantity = 1, unit = '' }: TreatmentTask): string {
-  const { amounts, isPlain } = readDose(doseText);
+export function describeDose(task: TreatmentTask): string {
+  const { doseText, route, quantity = 1, unit = '' } = task;
+  const { amounts, isPlain } = readDose(task);
   // Beside "25 mL" it only tells the shelf that they are "1,25 FR".
   const isPartOfBottle = !Number.isInteger(quantity) && !isDrawnUp(unit);
   const isSaid = amounts.some(

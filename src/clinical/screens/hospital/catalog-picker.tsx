@@ -29,7 +29,7 @@ export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
   if (!catalogItemId) return <CatalogSearch form={form} choices={choices} />;
   // Another title changes neither what is billed nor what leaves the shelf.
   const name = item?.name ?? title;
-  const typed = { type, doseText, unit, quantity: parseFormNumber(quantity, 1) };
+  const typed = { type, title, doseText, unit, quantity: parseFormNumber(quantity, 1) };
   const sold = countAsSold({ ...typed, unitPrice: Number(unitPrice) }, item?.portions);
   const price = formatCurrencyBRL(sold.unitPrice);
   const total = formatCurrencyBRL(sold.quantity * sold.unitPrice);
