@@ -5,7 +5,7 @@ import { roundMoney } from '@/lib/money.ts';
 import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
 import { searchedBy } from '@/lib/search-text.ts';
 import { roundTo } from '@/lib/values.ts';
-import { type Amount, countIn, isDrawnUp, readDose } from './dose-text.ts';
+import { type Amount, countIn, isDrawnUp, isOtherCount, readDose } from './dose-text.ts';
 import type { TaskDetails } from './stay-acts.ts';
 
 export const CATALOG_KIND_LABELS = { product: 'Produto', service: 'Serviço', exam: 'Exame' } as const;
@@ -172,7 +172,11 @@ function isUnlikely(task: TypedOrder, item?: CatalogChoice): boolean {
   // Ten bottles were typed for ten millilitres. Only bags and ampoules are used up by the dozen.
   if (portions.some(({ conversionFactorToBase }) => conversionFactorToBase > 1))
     return quantity === 1 || (quantity > 1 && !['AMP', 'BOLSA'].includes(unit));
-  return measured.length > 0 ? quantity === 1 : isOtherVolume(amounts, quantity, unit, item?.name);
+  if (measured.length > 0) return quantity === 1;
+  return (
+    amounts.some((said) => isOtherCount(said, quantity, unit)) ||
+    isOtherVolume(amounts, quantity, unit, item?.name)
+  );
 }
 
 /** Of a bottle that is only sold whole, and whose name tells what it holds. */
@@ -184,7 +188,7 @@ function isOtherVolume(amounts: readonly Amount[], quantity: number, unit: strin
   // One bottle less would do, too.
   if (quantity !== 1) return drawnUp !== undefined && (quantity - 1) * held >= drawnUp;
   // What is left in an ampoule is thrown away, but three millilitres take two of them.
-  const isUsedUp = unit === 'AMP' || amounts.some(isRate);
+  const isUsedUp = unit === 'AMP' || /\bamp(ola)?s?\b/i.test(name) || amounts.some(isRate);
   return isUsedUp ? drawnUp !== undefined && drawnUp > held : drawnUp !== held;
 }
 

@@ -128,6 +128,15 @@ export function isDrawnUp(unit: string): boolean {
   return ['ML', 'L', 'UI', 'CP', 'CAP', 'DOSE'].includes(findUnit(unit) ?? '');
 }
 
+/**
+ * Whether tablets hardly take that quantity: a dose is never a whole box. "UN" may stand for the box or for the tablet, but
+ * "2 comprimidos" are one of neither.
+ */
+export function isOtherCount({ amount, unit: said }: Amount, quantity: number, unit: string): boolean {
+  const isBox = ['CX', 'FR'].includes(findUnit(unit) ?? '');
+  return ['CP', 'CAP'].includes(said) && (isBox ? quantity >= 1 : amount !== quantity);
+}
+
 /** How many of `unit` an amount comes to; nothing where it is another thing. */
 export function countIn({ amount, unit: said }: Amount, unit: string): number | undefined {
   const counted = findUnit(unit);
@@ -135,5 +144,7 @@ export function countIn({ amount, unit: said }: Amount, unit: string): number | 
   if (said === 'ML' && counted === 'L') return amount / 1000;
   if (said === 'UN') return counted === 'ML' || counted === 'L' ? undefined : amount;
   // Some clinics count bottles as "UN".
-  return said === counted || (counted === 'UN' && ['FR', 'AMP', 'BNG'].includes(said)) ? amount : undefined;
+  return said === counted || (counted === 'UN' && ['FR', 'AMP', 'BNG', 'SER'].includes(said))
+    ? amount
+    : undefined;
 }

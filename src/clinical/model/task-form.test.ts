@@ -244,6 +244,7 @@ it.each([
   ['25 mL', '25', ' Atenção: a dose diz 25 mL, a quantidade 25 UN.'],
   ['25 mL', '2', ''],
   ['0,1 L', '5', ''],
+  ['1 seringa', '1', ''],
 ])('says of %s, in %s bottles of 20 mL that are only sold whole: "%s"', (doseText, quantity, warning) => {
   const buscopan = normalizeProduct({ id: 'p1', name: 'Buscopan 20 mL', stockUnit: 'UN' });
   const [choice] = listCatalogChoices({ products: [buscopan], services: [], exams: [] });
@@ -298,10 +299,29 @@ it.each([
   ['5 mg/kg = 3 mL', '2', ''],
   ['0,8 mL', '1', ''],
 ])('says of "%s", and %s ampoules of 2 mL to be billed: "%s"', (doseText, quantity, warning) => {
-  const tramadol = normalizeProduct({ id: 'p1', name: 'Tramadol 50 mg/mL 2 mL', stockUnit: 'AMP' });
-  const [choice] = listCatalogChoices({ products: [tramadol], services: [], exams: [] });
-  expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit: 'AMP' })), choice)).toBe(warning);
+  for (const [name, unit] of [
+    ['Tramadol 2 mL', 'AMP'],
+    ['Tramadol amp. 2 mL', 'UN'],
+  ] as const) {
+    const tramadol = normalizeProduct({ id: 'p1', name, stockUnit: unit });
+    const [choice] = listCatalogChoices({ products: [tramadol], services: [], exams: [] });
+    const order = readTask(aTask({ doseText, quantity, unit }));
+    expect(warnOfOrder(order, choice)).toBe(warning.replace('AMP', unit));
+  }
 });
+
+it.each([
+  ['meio comprimido', '1', 'CX', ' Atenção: a dose diz meio comprimido, a quantidade 1 CX.'],
+  ['meio comprimido', '0,05', 'CX', ''],
+  ['2 comprimidos', '1', 'UN', ' Atenção: a dose diz 2 comprimidos, a quantidade 1 UN.'],
+  ['2 comprimidos', '2', 'UN', ''],
+  ['1 comprimido', '1', 'UN', ''],
+])(
+  'says of "%s", and %s %s to be billed, which is only sold whole: "%s"',
+  (doseText, quantity, unit, warning) => {
+    expect(warnOfOrder(readTask(aTask({ doseText, quantity, unit })))).toBe(warning);
+  },
+);
 
 it.each([
   ['1 comprimido', ' Atenção: a dose diz 1 comprimido, a quantidade 1 CX.'],
