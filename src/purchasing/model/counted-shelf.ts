@@ -3,8 +3,13 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { formatQuantityPtBr, STOCK_QUANTITY_EPSILON, sumQuantities } from '@/catalog/model/quantity.ts';
 import { computeLotWeightedUnitCost } from '@/catalog/model/sale-units.ts';
 import { applyManualStockAdjustment, numberFoundLot } from '@/catalog/model/stock-adjustment.ts';
-import { buildManualAdjustmentMovement, readCountedChange } from '@/catalog/model/stock-movements.ts';
+import {
+  buildManualAdjustmentMovement,
+  hasFoundNothing,
+  readCountedChange,
+} from '@/catalog/model/stock-movements.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import type { PurchaseDocument } from './document.ts';
 import { findLots } from './line-correction.ts';
 import { countEntered } from './purchase-movements.ts';
@@ -106,9 +111,12 @@ function keepCount(goods: CorrectedGoods): CountedGoods | null {
   const difference = countEntered(
     goods.corrected.filter(({ movementType }) => movementType === 'ADJUSTMENT'),
   );
-  const change = sumQuantities(listCountsSince(entered, goods.counts).map(readCountedChange));
-  if (Math.abs(difference) < STOCK_QUANTITY_EPSILON || change === 0) return null;
-  if (isCountedByBox(change, difference, countEntered(entered))) {
+  const since = listCountsSince(entered, goods.counts);
+  const change = sumQuantities(since.map(readCountedChange));
+  const last = since.toSorted((a, b) => compareCodeUnits(a.occurredAt, b.occurredAt)).at(-1);
+  if (!last || Math.abs(difference) < STOCK_QUANTITY_EPSILON || change === 0) return null;
+  // Where no box was left, no glove was.
+  if (!hasFoundNothing(last) && isCountedByBox(change, difference, countEntered(entered))) {
     return { product, movements: [], notice: askForCount(product) };
   }
 
@@ -144,7 +152,7 @@ function keepCount(goods: CorrectedGoods): CountedGoods | null {
 
 /** Four boxes of which one was gone, and somebody typed 3: those are no three gloves. */
 function isCountedByBox(change: number, difference: number, entered: number): boolean {
-  return isOneMistyped(entered + difference, entered) && change / difference < 0.1;
+  return isOneMistyped(entered + difference, entered) && change / difference < 1 / 8;
 }
 
 /** Counted at what a box was thought to cost, they are gloves of the invoice, also those that visits used. */

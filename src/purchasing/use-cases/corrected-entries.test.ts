@@ -230,12 +230,15 @@ it('asks whoever reverses an invoice to look at a shelf that was counted since',
   expect(await reverse()).toEqual([expect.stringContaining('confira a quantidade')]);
 });
 
-it('takes a box that was missing for no glove', async () => {
+it.each([
+  [3, 399],
+  [0, 0],
+])('takes a box that was missing for no glove, but none for none: %i of 4', async (counted, lying) => {
   const { create, count, correct, read } = await openEntry(GLOVES);
   await create(['UN', 1]);
-  await count(-1);
+  await count(counted - 4);
   await correct(['UN', 100]);
-  expect(await read()).toMatchObject({ stockQuantity: 399 });
+  expect(await read()).toMatchObject({ stockQuantity: lying });
 });
 
 it('counts no goods by another unit once some were used', async () => {
