@@ -60,7 +60,7 @@ const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'g');
 const STRENGTH = /(?: de)? ([\d.,]+ (?:mg|mcg)(?: \/ [a-z]+)*)(?= )/g;
 
 const AMOUNT =
-  /^((?:\d+ )?\d\/[1-9]|[\d.,]+) (?:de )?(\p{L}+)((?: \/ (?:kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
+  /^((?:\d+ )?\d\/[1-9]|[\d.,]+) (?:de )?(\p{L}+)((?: \/ (?:(?:\d+ )?kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
 
 /**
  * What a dose's text says. It is plain where nothing else stands there but how and when to give it: of "3 g em 500 mL de

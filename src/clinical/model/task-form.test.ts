@@ -402,6 +402,8 @@ it.each([
   ['5 cc por via IV', '5 ML, que são 0,1 FR'],
   ['0,2 L', '200 ML, que são 4 FR'],
   ['1 mL a cada 50 kg', undefined],
+  ['1 mL/50 kg', undefined],
+  ['1 mL/50 kg = 10 mL', '10 ML, que são 0,2 FR'],
   ['10 mL a 15 mL', undefined],
   ['máx 10 mL', undefined],
   ['1 cp a cada 12h', '1 CP, que são 0,1 FR'],
