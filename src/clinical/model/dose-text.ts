@@ -84,13 +84,17 @@ export function readDose({ doseText = '', title }: { doseText?: string | undefin
   };
 }
 
-/** "Dipirona 2,5 mL" and "RL 1 litro" name once more what is given. */
+/**
+ * "Dipirona 2,5 mL" and "RL 1 litro" name once more what is given. Initials with a vowel may be another word: "em", of
+ * "Enrofloxacina Merial", tells of a diluent.
+ */
 function namesOf(title: string): RegExp {
   const [name = ''] = foldSearchText(title).split(/\d/);
   const words = (name.match(/\p{L}{4,}/gu) ?? []).filter((word) => !findUnit(word));
   const initials = words.map(([letter]) => letter).join('');
-  const names = initials.length > 1 && !findUnit(initials) ? [...words, initials] : words;
-  return new RegExp(`(?<= )(?:de )?(?:${names.join('|') || '$'})(?= )`, 'g');
+  const isShort = /^[^aeiou]{2,}$/.test(initials) && !findUnit(initials);
+  const names = isShort ? [...words, initials] : words;
+  return new RegExp(`(?<= )(?<!/ )(?:de )?(?:${names.join('|') || '$'})(?= )`, 'g');
 }
 
 /** "Um comprimido e meio, 12/12h" as " 1 1/2 comprimido , 12/12 h ". */

@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import { type CatalogChoice, countAsSold, findOtherDose, listCatalogChoices } from './catalog-choices.ts';
+import {
+  type CatalogChoice,
+  countAsSold,
+  findOtherDose,
+  listCatalogChoices,
+  measureDose,
+} from './catalog-choices.ts';
 import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {
@@ -308,6 +314,13 @@ it.each([
     const order = readTask(aTask({ doseText, quantity, unit }));
     expect(warnOfOrder(order, choice)).toBe(warning.replace('AMP', unit));
   }
+});
+
+it.each([
+  ['Enrofloxacina Merial', '2 mg em 5 mL'],
+  ['Ketamina Genérica', '2 mL/kg IV'],
+])('takes no word of the dose of %s for its name that says more: "%s"', (title, doseText) => {
+  expect(measureDose({ title, doseText, unit: 'ML' })).toBeUndefined();
 });
 
 it.each([
