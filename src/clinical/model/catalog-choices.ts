@@ -147,6 +147,8 @@ export function countAsSold(
 /** Says so where a dose takes another quantity of the item than stands beside it, or hardly takes that. */
 export function findOtherDose(task: TypedOrder, item?: CatalogChoice): string | undefined {
   const { doseText = '', quantity = 1, unit = '' } = task;
+  // A medicine that the catalog lacks, or a service, is billed by no dose.
+  if (!unit) return undefined;
   const dose = measureDose(task, item?.portions);
   const isOther = dose ? dose.taken !== quantity : isUnlikely(task, item);
   // With its unit: told of "25 mL" alone, people type 25, and that many bottles are billed.

@@ -329,6 +329,9 @@ it.each([
   ['2 comprimidos', '1', 'UN', ' Atenção: a dose diz 2 comprimidos, a quantidade 1 UN.'],
   ['2 comprimidos', '2', 'UN', ''],
   ['1 comprimido', '1', 'UN', ''],
+  // Written without an item, it bills nothing.
+  ['2 comprimidos', '1', '', ''],
+  ['2 unidades', '1', '', ''],
 ])(
   'says of "%s", and %s %s to be billed, which is only sold whole: "%s"',
   (doseText, quantity, unit, warning) => {
