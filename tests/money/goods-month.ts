@@ -316,9 +316,8 @@ export class GoodsMonth {
   private async count() {
     const productId = this.random.pick(GOODS);
     const held = this.book.count(productId);
-    const counted = held + this.random.pick([-1, 1, 2]);
-    // An empty shelf stays empty, whatever the boxes of an invoice turn out to have held.
-    if (held === 0 || counted <= 0) return 'nothing';
+    if (held === 0) return 'nothing';
+    const counted = Math.max(0, held + this.random.pick([-1, 1, 2]));
     const stockQuantity = String(counted).replace('.', ',');
     const edited = typeInto(await this.clinic.products.getById(productId), {
       stockQuantity,

@@ -86,15 +86,6 @@ const use: Work = async ({ container, records, anEncounter, anEncounterItem }, n
   return done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
 };
 
-/** On the shelf, and typed on the product's page. */
-const tally =
-  (stockQuantity: string): Work =>
-  async ({ container, typeInto, CATALOG_MASTER: user }, number) => {
-    const counted = { stockQuantity, category: 'Insumos', stockAdjustmentReason: 'Contagem' };
-    const edited = typeInto(await container.products.getById(number), counted);
-    return done(container.catalogUseCases.saveProduct.execute({ edited, products: [], user }));
-  };
-
 /** The supplier sent, and asks for, another number of pieces. */
 const count =
   (quantityPurchase: number): Change =>
@@ -154,14 +145,6 @@ const STATES: Record<string, State> = {
     begin: inTurn(enter(), correct(name('L1'))),
     unheard: correct(name('L2')),
     works: { less: correct(count(5)), rename: correct(name('L3')), reverse },
-  },
-  counted: {
-    begin: inTurn(enter(count(5)), tally('10')),
-    works: {
-      right: correct(count(10)),
-      rightAndUse: inTurn(correct(count(10)), use),
-      rightAndName: correct((document, number) => name('L1')(count(10)(document, number), number)),
-    },
   },
   'two boxes': {
     begin: enter(undefined, [

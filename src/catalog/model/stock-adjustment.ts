@@ -65,7 +65,7 @@ export function applyManualStockAdjustment(
   const counts = listLastMoved(moved);
   const base = ensureLegacyBaselineBatch(product, occurredAt, 'catalog-manual-adjustment');
   const change = roundQuantity(targetQuantity - base.stockQuantity);
-  const foundLot = numberFoundLot(product.id);
+  const foundLot = `ADJ-${lotSuffix(product.id)}`;
   if (change > STOCK_QUANTITY_EPSILON) {
     const covered = coverLotsBelowZero({ batches: base.batches, quantity: change, occurredAt });
     const returned = requestedBatchNumber.trim()
@@ -172,11 +172,6 @@ export function applyStockDecrease(decrease: ManualStockDecrease): AdjustedStock
     occurredAt,
   });
   return withLots(product, below.batches, [...taken.allocations, ...below.allocations]);
-}
-
-/** The lot of goods that a count found. */
-export function numberFoundLot(productId: string): string {
-  return `ADJ-${lotSuffix(productId)}`;
 }
 
 /** The end of a product's id, as the numbers of lots show it that the system made up. */

@@ -47,16 +47,6 @@ export function buildManualAdjustmentMovement(
   });
 }
 
-/** The ledger holds it without a sign: only its note says which way the stock went. */
-export function readCountedChange({ note, quantity }: InventoryMovement): number {
-  return note.startsWith('Ajuste manual de estoque (saída)') ? -quantity : quantity;
-}
-
-/** Whether somebody found the shelf empty. */
-export function hasFoundNothing({ note }: InventoryMovement): boolean {
-  return note.endsWith(' Saldo posterior: 0.');
-}
-
 export function buildWriteOffMovement(
   allocation: Pick<FefoAllocation, 'batchNumber' | 'quantity' | 'locationId'>,
   { reasonCode, note, locationId }: { reasonCode: WriteOffReason; note: string; locationId: string },

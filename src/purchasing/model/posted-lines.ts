@@ -8,7 +8,6 @@ import { numberOr, textOr } from '@/lib/stored-values.ts';
 import { asPlainObject, pickFields } from '@/lib/values.ts';
 import { applyApprovedPrices } from './approved-prices.ts';
 import { correctSaleUnits } from './corrected-sale-units.ts';
-import { keepCounts } from './counted-shelf.ts';
 import { createdProductId, createProductFromPurchaseItem, recallCreatingLines } from './created-product.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
@@ -40,8 +39,6 @@ export interface PurchasePosting {
   movements: readonly InventoryMovement[];
   /** What other invoices brought of the products whose lines are corrected. */
   others: readonly InventoryMovement[];
-  /** What people have typed over the stock of those products. */
-  counts: readonly InventoryMovement[];
   now: string;
 }
 
@@ -51,8 +48,6 @@ export interface PostedLines {
   products: Product[];
   movements: InventoryMovement[];
   warnings: string[];
-  /** Whose shelf was counted since its goods came, and what became of that. */
-  counted: string[];
 }
 
 /** Turns an invoice's lines into goods, costs and prices; a line that already brought its goods is only corrected. */
@@ -74,19 +69,11 @@ export function postPurchaseLines(posting: PurchasePosting): PostedLines {
     if (product) correctProduct(work, product, before);
   }
   const items = reviewed.map((item) => postLine(work, item));
-  // Once all lines are corrected: together they bring what the shelf was counted with.
-  const shelf = keepCounts({
-    ...work,
-    products: [...work.changed.values()],
-    entered: work.movements,
-    corrected: work.moved,
-  });
   return {
     items,
-    products: shelf.products,
-    movements: [...work.moved, ...shelf.movements],
+    products: [...work.changed.values()],
+    movements: work.moved,
     warnings: [...new Set(work.warnings)],
-    counted: shelf.notices,
   };
 }
 

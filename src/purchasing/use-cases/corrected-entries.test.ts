@@ -6,7 +6,6 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
-import { sumMoney } from '@/lib/money.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { pickFields } from '@/lib/values.ts';
 import {
@@ -162,39 +161,6 @@ it.each(
   },
 );
 
-type Entry = Awaited<ReturnType<typeof openEntry>>;
-
-const SINCE: Record<string, (entry: Entry, right: Way) => Promise<unknown>> = {
-  nothing: async () => {},
-  'one was used': ({ use }) => use(1),
-  'others came': ({ receiveMore }, right) => receiveMore(right),
-  'one went to the car': ({ load }) => load(1),
-  'they were counted again': ({ count }) => count(-1),
-};
-
-it.each(
-  CASES.filter(({ wrong, right, pricing }) => wrong[0] === right[0] && pricing === 'as proposed').flatMap(
-    (each) => Object.keys(SINCE).map((since) => ({ ...each, since })),
-  ),
-)(
-  'keeps what somebody counted of $goods.line.name, corrected from the $wrong to the $right; since then: $since',
-  async ({ goods, wrong, right, since }) => {
-    const lying = (goods.line.quantity ?? 0) * right[1] - 1;
-    const tell = async (first: Way) => {
-      const entry = await openEntry(goods);
-      await entry.create(first);
-      await entry.count(lying - (await entry.read()).stockQuantity);
-      await SINCE[since]?.(entry, right);
-      if (first !== right) await entry.correct(right);
-      const { lots, ...told } = await entry.read();
-      const worth = sumMoney(lots.map(([quantity = 0, unitCost = 0]) => quantity * unitCost));
-      return { ...told, worth };
-    };
-    const corrected = await tell(wrong);
-    expect(corrected).toEqual(await tell(right));
-  },
-);
-
 it.each(CASES.filter(({ goods, pricing }) => goods.known || pricing === 'as proposed'))(
   'leaves of $goods.line.name what a right invoice leaves once it is reversed, corrected from the $wrong to the $right',
   async ({ goods, wrong, right }) => {
@@ -223,22 +189,14 @@ it('leaves a price that somebody changed meanwhile, and asks no more for the nex
   });
 });
 
-it('asks whoever reverses an invoice to look at a shelf that was counted since', async () => {
-  const { create, count, reverse } = await openEntry(GLOVES);
+it('asks whoever corrects or reverses an invoice to look at a shelf that was counted since', async () => {
+  const { create, recount, correct, reverse } = await openEntry(GLOVES);
   await create(['UN', 1]);
-  await count(386);
-  expect(await reverse()).toEqual([expect.stringContaining('confira a quantidade')]);
-});
-
-it.each([
-  [3, 399],
-  [0, 0],
-])('takes a box that was missing for no glove, but none for none: %i of 4', async (counted, lying) => {
-  const { create, count, correct, read } = await openEntry(GLOVES);
-  await create(['UN', 1]);
-  await count(counted - 4);
-  await correct(['UN', 100]);
-  expect(await read()).toMatchObject({ stockQuantity: lying });
+  expect(await correct(['UN', 50])).toEqual([]);
+  await recount(210);
+  const asked = [expect.stringContaining('confira a quantidade')];
+  expect(await correct(['UN', 100])).toEqual(asked);
+  expect(await reverse()).toEqual(asked);
 });
 
 it('counts no goods by another unit once some were used', async () => {
@@ -315,7 +273,9 @@ async function openEntry({ line, fraction, known }: Goods) {
     analyzeNfe(clinic, { number, lines: [{ ...line, unitCost, code: 'A1', ean: EAN }] });
   let document = await analyze('1', line.unitCost);
   const post = async (items: PurchaseDocumentItem[]) => {
-    document = done(await finalize.execute({ document: { ...document, items }, user: BUYER }));
+    const finalized = await finalize.execute({ document: { ...document, items }, user: BUYER });
+    document = done(finalized);
+    return finalized.success ? finalized.counted : [];
   };
   const product = async () =>
     (await clinic.products.getById(known ? 'known' : (document.items[0]?.productId ?? ''))) ?? aProduct();
@@ -335,7 +295,7 @@ async function openEntry({ line, fraction, known }: Goods) {
     const restocked = editPurchaseItems(document.items, 0, { stockUnit });
     const edited = editPurchaseItems(restocked, 0, { conversionFactor: factor });
     const items = recomputePurchaseItems(edited).map(withoutPriceDecisions);
-    await post(
+    return post(
       applyPriceReviewDrafts(items, buildPriceReviewDrafts({ ...document, items }, [await product()])),
     );
   };
@@ -353,7 +313,7 @@ async function openEntry({ line, fraction, known }: Goods) {
         await link();
         return count([stockUnit, factor]);
       }
-      await post(
+      return post(
         resolvePurchaseItems(document.items, 0, (item) => {
           let form = createdProductToForm(item);
           const type = (edit: Partial<CreatedProductForm>) => {
@@ -380,7 +340,7 @@ async function openEntry({ line, fraction, known }: Goods) {
     correct: async (way: Way) => {
       const { documentKey } = document;
       document = done(await reopen.execute({ documentKey, reason: 'Corrigir', user: BUYER }));
-      await count(way);
+      return count(way);
     },
     reverse: takeBack,
     /** From the paper: an NF-e that was reversed is refused. */
@@ -396,21 +356,14 @@ async function openEntry({ line, fraction, known }: Goods) {
       const { id } = await product();
       await clinic.catalogUseCases.writeOffStock.execute({ productId: id, quantity, ...reason, user: BUYER });
     },
-    /** So many more than the product's page shows. */
-    count: async (more: number) => {
+    /** As somebody found them on the shelf. */
+    recount: async (found: number) => {
       vi.setSystemTime(Date.now() + 60_000);
-      const counted = await product();
-      const edited = typeInto(counted, {
-        stockQuantity: formatNumberInput(counted.stockQuantity + more),
-        stockAdjustmentReason: 'Contagem',
-      });
-      const saved = await clinic.catalogUseCases.saveProduct.execute({
-        edited,
-        products: [],
-        user: CATALOG_MASTER,
-      });
-      if (!saved.success) throw new Error(JSON.stringify(saved));
-      vi.setSystemTime(Date.now() + 60_000);
+      const counted = { stockQuantity: String(found), stockAdjustmentReason: 'Contagem' };
+      const edited = typeInto(await product(), counted);
+      const { saveProduct } = clinic.catalogUseCases;
+      const saved = await saveProduct.execute({ edited, products: [], user: CATALOG_MASTER });
+      expect(saved).toMatchObject({ success: true });
     },
     load: async (quantity: number) => {
       const { id: productId } = await product();

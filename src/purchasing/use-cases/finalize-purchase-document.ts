@@ -4,7 +4,6 @@ import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts';
-import { askForCounts } from '../model/counted-shelf.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { isSameManualEntry } from '../model/document-duplicates.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
@@ -19,9 +18,10 @@ import { describeOverpaidTitle, describePaidBefore, keepPaidInstallments } from 
 import { isOffered, type PostedLines, postPurchaseLines } from '../model/posted-lines.ts';
 import { describeEndedInvoice } from '../model/reversal-texts.ts';
 import type { Supplier } from '../model/supplier.ts';
+import { askForCounts } from './ask-for-counts.ts';
 import { correctCertifiedLots } from './correct-certified-lots.ts';
 import { findDuplicateEntry } from './duplicate-entries.ts';
-import { readCounts, readOtherPurchases } from './other-purchases.ts';
+import { readOtherPurchases } from './other-purchases.ts';
 import { type PurchaseTrail, purchaseActor } from './purchase-trail.ts';
 import { storePurchaseMovements } from './store-purchase-movements.ts';
 
@@ -177,7 +177,7 @@ export class FinalizePurchaseDocumentUseCase {
     { document, stored, now }: Finalization,
     supplier: Supplier,
     keysBefore: readonly string[],
-  ): Promise<PostedLines> {
+  ): Promise<PostedLines & { counted: string[] }> {
     const { stores, records } = this.deps;
     const posted = stored?.downstreamImpact.inventoryApplied ? stored : null;
     const movements = await stores.inventoryMovements.listByPurchase(document.documentKey);
@@ -185,7 +185,6 @@ export class FinalizePurchaseDocumentUseCase {
       ({ productId }) => productId,
     );
     const others = await readOtherPurchases(stores, document.documentKey, corrected);
-    const counts = await readCounts(stores, corrected);
     const lines = postPurchaseLines({
       document,
       posted,
@@ -193,7 +192,6 @@ export class FinalizePurchaseDocumentUseCase {
       products: await this.readProducts(posted ?? document, posted === null),
       movements,
       others,
-      counts,
       now,
     });
     for (const product of lines.products) {
@@ -208,11 +206,8 @@ export class FinalizePurchaseDocumentUseCase {
     ).flat();
     await storePurchaseMovements(this.deps, { document, products, movements, others, changed, before });
     await correctCertifiedLots(this.deps, { products, movements, changed });
-    const countsBefore = await readCounts(
-      stores,
-      before.map(({ productId }) => productId),
-    );
-    return { ...lines, counted: [...lines.counted, ...askForCounts(products, before, countsBefore)] };
+    const entered = [...movements, ...before];
+    return { ...lines, counted: await askForCounts(stores, products, { entered, moved: changed }) };
   }
 
   /** The whole catalog only where a line may create a product, or find one by its barcode. */

@@ -18,12 +18,3 @@ export async function readOtherPurchases(
         sourceId !== documentKey && isOneOf(['purchase_manual', 'xml_import'], sourceType),
     );
 }
-
-/** What people have typed over the stock of these products. */
-export async function readCounts(
-  { inventoryMovements }: Pick<Stores, 'inventoryMovements'>,
-  productIds: readonly string[],
-): Promise<InventoryMovement[]> {
-  const counted = await Promise.all([...new Set(productIds)].map((id) => inventoryMovements.listCounted(id)));
-  return counted.flat().filter(({ sourceType }) => sourceType === 'manual_adjustment');
-}

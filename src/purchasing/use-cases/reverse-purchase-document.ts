@@ -1,14 +1,14 @@
 import { can } from '@/identity/model/permission-checks.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
-import { askForCounts } from '../model/counted-shelf.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { buildPurchaseRevisionSnapshot } from '../model/document-revisions.ts';
 import { assertPurchaseDocumentTransition, PURCHASE_DOCUMENT_PERMISSIONS } from '../model/document-status.ts';
 import { closeTitle } from '../model/invoice-titles.ts';
 import { returnPurchaseLines } from '../model/returned-lines.ts';
+import { askForCounts } from './ask-for-counts.ts';
 import type { PurchaseWorkDependencies } from './finalize-purchase-document.ts';
-import { readCounts, readOtherPurchases } from './other-purchases.ts';
+import { readOtherPurchases } from './other-purchases.ts';
 import { purchaseActor } from './purchase-trail.ts';
 import type { PurchaseReasonInput } from './reopen-purchase-document.ts';
 
@@ -66,19 +66,19 @@ export class ReversePurchaseDocumentUseCase {
   private async returnGoods(document: PurchaseDocument, now: string): Promise<string[]> {
     const { stores, records } = this.deps;
     const productIds = document.items.map(({ productId }) => productId);
-    const movements = await stores.inventoryMovements.listByPurchase(document.documentKey);
+    const entered = await stores.inventoryMovements.listByPurchase(document.documentKey);
     const returned = returnPurchaseLines({
       document,
       products: await stores.products.getMany(productIds),
       others: await readOtherPurchases(stores, document.documentKey, productIds),
-      movements,
+      movements: entered,
       now,
     });
     for (const product of returned.products) await records.products.put(product);
     for (const movement of returned.movements) {
       await records.inventoryMovements.put(movement);
     }
-    return askForCounts(returned.products, movements, await readCounts(stores, productIds));
+    return askForCounts(stores, returned.products, { entered, moved: returned.movements });
   }
 }
 

@@ -1,10 +1,9 @@
-import { keepCounts, listKeptCounts } from '../model/counted-shelf.ts';
 import type { PurchaseDocument } from '../model/document.ts';
 import { isPurchaseDocumentEffective } from '../model/document-status.ts';
 import { closeTitle, planInvoiceTitles } from '../model/invoice-titles.ts';
 import { settlePurchaseLines } from '../model/settled-lines.ts';
 import type { PurchaseWorkDependencies } from './finalize-purchase-document.ts';
-import { readCounts, readOtherPurchases } from './other-purchases.ts';
+import { readOtherPurchases } from './other-purchases.ts';
 import { storePurchaseMovements } from './store-purchase-movements.ts';
 
 interface SettlementDependencies extends Omit<PurchaseWorkDependencies, 'trail'> {
@@ -39,13 +38,8 @@ export class InvoiceSettlement {
       // Ten years of movements are read only of goods that nothing else explains.
       const others = await readOtherPurchases(stores, documentKey, touched);
       const settled = settlePurchaseLines({ ...invoice, others });
-      const shelf = keepCounts({
-        ...{ document, products: settled.products, entered: movements, corrected: settled.movements, now },
-        counts: listKeptCounts(await readCounts(stores, touched), movements),
-      });
-      const { products: moved } = shelf;
-      const changed = [...settled.movements, ...shelf.movements];
-      for (const product of moved) await records.products.put(product);
+      for (const product of settled.products) await records.products.put(product);
+      const { products: moved, movements: changed } = settled;
       await storePurchaseMovements(this.deps, { document, products: moved, movements, others, changed });
     });
   }

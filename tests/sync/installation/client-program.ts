@@ -9,7 +9,6 @@ import { clinicContainer as container } from '../../support/clinic-container.ts'
  * application evaluates its own: nothing here is shared, not even the clock.
  */
 
-export { CATALOG_MASTER, typeInto } from '../../support/catalog-at-work.ts';
 export { findWrongDebts, findWrongReceipts } from '../../support/clinic/money.ts';
 export { SeededRandom } from '../../support/clinic/random.ts';
 export { Reception } from '../../support/clinic/reception.ts';
