@@ -329,6 +329,7 @@ export class ClinicMonth {
     const proposed = createFinalizeForm(
       await loadAlreadyPaid.findOwedDates(visit.id, total),
       await loadAlreadyPaid.findAgreedMethod(visit.id),
+      await loadAlreadyPaid.findPaidInstallments(visit.id, total),
     );
     const typed = [
       { method: random.pick(['pix', 'credit_card']) },

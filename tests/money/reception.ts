@@ -125,7 +125,8 @@ export class Reception {
     const reviewed = { total, ...(await encountersUseCases.loadAlreadyPaid.execute(id, total)) };
     const owedDates = await encountersUseCases.loadAlreadyPaid.findOwedDates(id, total);
     const agreedMethod = await encountersUseCases.loadAlreadyPaid.findAgreedMethod(id);
-    const form = changeFinalizeForm(createFinalizeForm(owedDates, agreedMethod), typed);
+    const paid = await encountersUseCases.loadAlreadyPaid.findPaidInstallments(id, total);
+    const form = changeFinalizeForm(createFinalizeForm(owedDates, agreedMethod, paid), typed);
     const now = new Date().toISOString();
     const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), now);
     const terms = { encounterId: id, reviewed, plan, form, kmRate: KM_RATE };

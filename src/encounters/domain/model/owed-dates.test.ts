@@ -1,6 +1,6 @@
 import { aCharge, anInstallment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import { listOwedDates } from './owed-dates.ts';
+import { listOwedDates, listPaidInstallments } from './owed-dates.ts';
 
 const [JANUARY, FEBRUARY, MARCH] = ['2026-01-10', '2026-02-10', '2026-03-10'] as const;
 
@@ -12,6 +12,7 @@ it.each([
       [JANUARY, 0],
     ],
     [JANUARY],
+    [],
   ],
   [
     'only the last one is left',
@@ -21,6 +22,7 @@ it.each([
       [MARCH, 0],
     ],
     [MARCH],
+    [],
   ],
   [
     'the first one is paid',
@@ -30,14 +32,30 @@ it.each([
       [MARCH, 0],
     ],
     [JANUARY, FEBRUARY, MARCH],
+    [100],
   ],
-  ['all is paid', [[JANUARY, 100]], []],
-] as const)('names the days that the next bill keeps where %s', (_, asked, days) => {
-  const installments = asked.map(([dueAt, paidAmount], place) =>
-    anInstallment({ id: `${place}`, amount: 100, totalDue: 100, dueAt, paidAmount }),
-  );
-  expect(listOwedDates({ charge: aCharge({ status: 'partial' }), installments })).toEqual(days);
-});
+  [
+    'and part of the second one',
+    [
+      [JANUARY, 100],
+      [FEBRUARY, 50],
+      [MARCH, 0],
+    ],
+    [JANUARY, FEBRUARY, MARCH],
+    [100],
+  ],
+  ['all is paid', [[JANUARY, 100]], [], []],
+] as const)(
+  'names the days that the next bill keeps, and what is paid of it, where %s',
+  (_, asked, days, paid) => {
+    const installments = asked.map(([dueAt, paidAmount], place) =>
+      anInstallment({ id: `${place}`, amount: 100, totalDue: 100, dueAt, paidAmount }),
+    );
+    const bill = { charge: aCharge({ status: 'partial' }), installments };
+    expect(listOwedDates(bill)).toEqual(days);
+    expect(listPaidInstallments(bill)).toEqual(paid);
+  },
+);
 
 it('passes over the days of before an earlier correction, also where a payment was given back since', () => {
   const ofBill = { amount: 100, totalDue: 100, status: 'cancelled' } as const;

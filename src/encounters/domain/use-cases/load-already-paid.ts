@@ -2,7 +2,7 @@ import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { MONEY_PAYMENT_METHODS, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { isOneOf } from '@/lib/values.ts';
-import { listOwedDates } from '../model/owed-dates.ts';
+import { listOwedDates, listPaidInstallments } from '../model/owed-dates.ts';
 import type { Payer } from '../model/planned-installments.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
@@ -38,12 +38,14 @@ export class LoadAlreadyPaidUseCase {
 
   /** When the visit was to be paid before it was corrected; nothing where it was. `total`: of the next bill. */
   async findOwedDates(encounterId: string, total: number): Promise<readonly string[]> {
-    const { stores, charges } = this.deps;
-    const encounter = await stores.encounters.getById(encounterId);
-    if (!encounter) return [];
-    // The bills of several owners aren't taken up, but what was agreed with them holds.
-    const earlier = (await charges.findToTakeUp(encounter, total)) ?? (await charges.findReopened(encounter));
+    const earlier = await this.findEarlierBill(encounterId, total);
     return earlier ? listOwedDates(earlier) : [];
+  }
+
+  /** What the first of its installments asked for that are paid. */
+  async findPaidInstallments(encounterId: string, total: number): Promise<readonly number[]> {
+    const earlier = await this.findEarlierBill(encounterId, total);
+    return earlier ? listPaidInstallments(earlier) : [];
   }
 
   /** By what the visit was to be paid before it was corrected. */
@@ -83,5 +85,13 @@ export class LoadAlreadyPaidUseCase {
     // With a part of its visits, an amount would be given once more for the others.
     const others = await encounters.getMany(batch.encounterIds.filter((id) => !encounterIds.includes(id)));
     return [...others.values()].every(({ status }) => status === 'cancelled') ? batch : undefined;
+  }
+
+  private async findEarlierBill(encounterId: string, total: number) {
+    const { stores, charges } = this.deps;
+    const encounter = await stores.encounters.getById(encounterId);
+    if (!encounter) return undefined;
+    // The bills of several owners aren't taken up, but what was agreed with them holds.
+    return (await charges.findToTakeUp(encounter, total)) ?? (await charges.findReopened(encounter));
   }
 }

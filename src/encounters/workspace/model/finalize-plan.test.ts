@@ -150,6 +150,16 @@ describe('several installments', () => {
     expect(paid).toEqual([NOW, null, null]);
   });
 
+  it.each([
+    ['what a correction adds is for those that aren’t paid', 330, [100, 115, 115]],
+    ['and what it takes away', 270, [100, 85, 85]],
+    ['less than what was paid is split anew', 90, [30, 30, 30]],
+  ])('keeps installments that were paid: %s', (_, total, amounts) => {
+    const form = createFinalizeForm(['2026-01-10', '2026-02-09', '2026-03-11'], 'pix', [100]);
+    const lines = splitIntoLines(form, { ...NOTHING_PAID, total });
+    expect(lines.map(({ amount }) => amount)).toEqual(amounts);
+  });
+
   it('is refused where the lines ask for another sum', () => {
     const bill = { ...NOTHING_PAID, total: 100 };
     const form = { ...createFinalizeForm(), ...IN_THREE };

@@ -16,7 +16,7 @@ import { coveredBefore, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { daysBetweenIsoDates, localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { fromCents, toCents } from '@/lib/money.ts';
+import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
 export const FINALIZE_PAYMENT_TYPES = {
   receivable: 'Gerar contas a receber',
@@ -46,8 +46,10 @@ export interface FinalizeForm {
   receivesNow: boolean;
   /** When the visit was to be paid before it was corrected; empty where it wasn't owed. */
   owedSince: string;
-  /** It was owed then, and still is. */
-  isOwed: boolean;
+  /** What the first installments asked for that were paid before it was corrected. */
+  paidInstallments: readonly number[];
+  /** Owed until then, it is paid now: somebody chose a method that says so. */
+  isPaidByMethod: boolean;
   /** Null for all that is still owed. */
   receivedPart: number | null;
   notes: string;
@@ -82,6 +84,7 @@ export type EditedLine = Omit<InstallmentLine, 'autoSettle'> & { autoSettle?: bo
 export function createFinalizeForm(
   owedDates: readonly string[] = [],
   agreedMethod: MoneyPaymentMethod = 'pix',
+  paidInstallments: readonly number[] = [],
 ): FinalizeForm {
   const [firstDueAt = todayLocalDate(), secondDueAt] = owedDates;
   return {
@@ -95,7 +98,8 @@ export function createFinalizeForm(
     installmentIntervalDays: (secondDueAt && daysBetweenIsoDates(secondDueAt, firstDueAt)) || 30,
     receivesNow: false,
     owedSince: owedDates[0] ?? '',
-    isOwed: owedDates.length > 0,
+    paidInstallments,
+    isPaidByMethod: false,
     receivedPart: null,
     notes: '',
   };
@@ -107,26 +111,35 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
     ...form,
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
     ...(change.billingType && followBillingType(form, change.billingType)),
-    ...(change.paymentType && { receivesNow: change.paymentType === 'cash_sale', receivedPart: null }),
-    ...(change.receivesNow !== undefined && { receivedPart: null }),
-    // Such a method says by itself that the money is there.
-    ...(change.method &&
-      isImmediatePaymentMethod(change.method) && { receivesNow: form.paymentType === 'cash_sale' }),
+    ...(change.paymentType && {
+      receivesNow: change.paymentType === 'cash_sale',
+      receivedPart: null,
+      isPaidByMethod: false,
+    }),
+    ...(change.receivesNow !== undefined && { receivedPart: null, isPaidByMethod: false }),
+    ...(change.method && followMethod(form, change.method)),
     ...change,
   };
-  const isAboutPayment = Boolean(change.method || change.paymentType) || change.receivesNow !== undefined;
-  if (form.owedSince === '' || !isAboutPayment) return changed;
-  // Another method alone says so only of what is due, as on a first bill. Of several installments each says it by itself:
-  // dated anew from today, those of next month would be asked for later than agreed.
-  const isPaidByMethod =
-    change.method !== undefined &&
-    !hasSeveralInstallments(form) &&
-    isImmediateAndDue(change.method, form.firstDueAt, todayLocalDate());
-  const isOwed = !isReceivedNow(changed) && !isPaidByMethod;
-  // Paid after all, it is paid today. Thought better of, or to be a bank transfer, it is owed since its day.
-  const [before, after] = isOwed ? [todayLocalDate(), form.owedSince] : [form.owedSince, todayLocalDate()];
-  const isProposed = isOwed !== form.isOwed && form.firstDueAt === before;
-  return { ...changed, isOwed, ...(isProposed && { firstDueAt: after }) };
+  // A date that somebody typed stays.
+  return changed.firstDueAt === proposeDueDate(form)
+    ? { ...changed, firstDueAt: proposeDueDate(changed) }
+    : changed;
+}
+
+/** Paid after all, a debt is paid today. Thought better of, or to be a bank transfer, it is owed since its day. */
+function proposeDueDate(form: FinalizeForm): string {
+  return isStillOwed(form) ? form.owedSince : todayLocalDate();
+}
+
+/** Cash, PIX or a debit card says by itself that the money is there. */
+function followMethod(form: FinalizeForm, method: MoneyPaymentMethod): Partial<FinalizeForm> {
+  return {
+    ...(isImmediatePaymentMethod(method) && { receivesNow: form.paymentType === 'cash_sale' }),
+    // Only of what is due, as on a first bill. Of several installments each says it by itself: dated anew from today, those
+    // of next month would be asked for later than agreed.
+    isPaidByMethod:
+      !hasSeveralInstallments(form) && isImmediateAndDue(method, form.firstDueAt, todayLocalDate()),
+  };
 }
 
 /** Three installments that read "À vista" say what nobody agreed upon. */
@@ -146,6 +159,11 @@ export function isReceivedNow({ receivesNow, paymentType }: FinalizeForm): boole
   return receivesNow || paymentType === 'cash_sale';
 }
 
+/** It was owed before it was corrected, and nobody said that it is paid now. */
+export function isStillOwed(form: FinalizeForm): boolean {
+  return form.owedSince !== '' && !isReceivedNow(form) && !form.isPaidByMethod;
+}
+
 /** What edited lines were made for: they hold until it changes. */
 export function identifyFinalizePlan(form: FinalizeForm, { total }: BilledTotal): string {
   const { firstDueAt, installmentsCount, installmentIntervalDays, method, paymentType, billingType } = form;
@@ -163,7 +181,20 @@ export function identifyFinalizePlan(form: FinalizeForm, { total }: BilledTotal)
 export function splitIntoLines(form: FinalizeForm, { total }: BilledTotal): EditedLine[] {
   const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays, method } = form;
   const schedule = { total, firstDueAt: firstDueAt || todayLocalDate(), count, intervalDays };
-  return splitInstallments(schedule).map((line) => ({ ...line, paymentMethod: method }));
+  const paid = listKeptInstallments(form, total);
+  const unpaid = { ...schedule, total: sumMoney([total, -sumMoney(paid)]), count: count - paid.length };
+  const amounts = [...paid, ...splitInstallments(unpaid).map(({ amount }) => amount)];
+  return splitInstallments(schedule).map((line, place) => ({
+    ...line,
+    amount: amounts[place] ?? line.amount,
+    paymentMethod: method,
+  }));
+}
+
+/** Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time. */
+function listKeptInstallments(form: FinalizeForm, total: number): readonly number[] {
+  const { paidInstallments: paid, installmentsCount: count } = form;
+  return paid.length < count && toCents(sumMoney(paid)) < toCents(total) ? paid : [];
 }
 
 /** The one plan: what the review shows is what the bill will do. */
@@ -174,7 +205,7 @@ export function buildFinalizePlan(
   now: string,
 ): FinalizePlan {
   const lines = hasSeveralInstallments(form)
-    ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now), wasOwed: form.isOwed }))
+    ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now), wasOwed: isStillOwed(form) }))
     : [];
   const installments = lines.length > 0 ? lines : planSinglePayment(form, bill, now);
   const unpaid = listUnpaid(installments, coveredBefore(bill.total, bill));
@@ -198,7 +229,7 @@ export function buildFinalizePlan(
 }
 
 function isTicked(line: EditedLine, form: FinalizeForm, now: string): boolean {
-  const isPaidAtOnce = !form.isOwed && settlesAtOnce(line, form.method, localDateOf(now));
+  const isPaidAtOnce = !isStillOwed(form) && settlesAtOnce(line, form.method, localDateOf(now));
   return line.autoSettle ?? (isReceivedNow(form) || isPaidAtOnce);
 }
 
@@ -210,7 +241,7 @@ function planSinglePayment(form: FinalizeForm, bill: BilledTotal, now: string): 
   const dueAt = form.firstDueAt || today;
   // The method then decides: a PIX that is due today is there at once.
   if (!isReceivedNow(form))
-    return [{ amount: total, dueAt, paymentMethod, ...(form.isOwed && { autoSettle: false }) }];
+    return [{ amount: total, dueAt, paymentMethod, ...(isStillOwed(form) && { autoSettle: false }) }];
   const owed = Math.max(0, toCents(total) - covered);
   const received = receivedPart === null ? owed : Math.min(owed, toCents(receivedPart));
   if (received === owed || received === 0) {

@@ -10,6 +10,7 @@ import {
   type FinalizeForm,
   hasSeveralInstallments,
   isReceivedNow,
+  isStillOwed,
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { coveredBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
@@ -125,9 +126,10 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
 }
 
 /** What the method by itself says about the money. */
-function describeMethod({ method, firstDueAt, isOwed }: FinalizeForm): string {
+function describeMethod(form: FinalizeForm): string {
+  const { method, firstDueAt } = form;
   const label = MONEY_PAYMENT_METHOD_LABELS[method];
-  if (isOwed) return 'Como antes da correção: a cobrança continua EM ABERTO no contas a receber.';
+  if (isStillOwed(form)) return 'Como antes da correção: a cobrança continua EM ABERTO no contas a receber.';
   if (!isImmediatePaymentMethod(method)) {
     return `${label}: recebimento futuro — a cobrança fica EM ABERTO no contas a receber.`;
   }

@@ -56,6 +56,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
         proposed: createFinalizeForm(
           await loadAlreadyPaid.findOwedDates(encounter.id, total),
           await loadAlreadyPaid.findAgreedMethod(encounter.id),
+          await loadAlreadyPaid.findPaidInstallments(encounter.id, total),
         ),
         formerPayer: await loadAlreadyPaid.findFormerPayer(encounter.id, total),
         billedClients: await loadAlreadyPaid.findBilledClients(encounter.id),
