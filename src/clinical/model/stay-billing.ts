@@ -9,7 +9,8 @@ import { nameOfSoldItem } from '@/encounters/domain/model/misnamed-items.ts';
 import { lineTotal } from '@/encounters/domain/model/visit-totals.ts';
 import type { Refusal } from '@/lib/refusal.ts';
 import { isNonBlankText } from '@/lib/values.ts';
-import { countAsSold, listPortions } from './catalog-choices.ts';
+import { listPortions } from './catalog-choices.ts';
+import { countAsSold } from './dose-quantity.ts';
 import type { Hospitalization } from './hospitalization-record.ts';
 import type { TreatmentTask } from './treatment-task.ts';
 

@@ -1,12 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeProduct } from '@/catalog/model/product.ts';
-import {
-  type CatalogChoice,
-  countAsSold,
-  findOtherDose,
-  listCatalogChoices,
-  measureDose,
-} from './catalog-choices.ts';
+import { type CatalogChoice, listCatalogChoices } from './catalog-choices.ts';
+import { countAsSold, findOtherDose, measureDose } from './dose-quantity.ts';
 import { normalizeHospitalization } from './hospitalization-record.ts';
 import { withTaskEdited } from './stay-acts.ts';
 import {

@@ -6,11 +6,10 @@ import { EXAMS, PRODUCTS, SERVICES } from '@/catalog/widgets/live-catalog.ts';
 import {
   CATALOG_KIND_LABELS,
   type CatalogChoice,
-  countAsSold,
   findCatalogChoices,
-  findOtherDose,
   listCatalogChoices,
 } from '@/clinical/model/catalog-choices.ts';
+import { countAsSold, findOtherDose } from '@/clinical/model/dose-quantity.ts';
 import { changeQuantity, NO_ITEM, pickItem, type TaskForm } from '@/clinical/model/task-form.ts';
 import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
 import { formatNumberInput, parseFormNumber } from '@/lib/money-input.ts';
