@@ -551,3 +551,20 @@ it('settles what a page had brought when it was killed, whenever that was', asyn
   }
   expect(Object.entries(found).filter(([, wrong]) => String(wrong) !== '')).toEqual([]);
 }, 120_000);
+
+it('says whom a batch bills for a visit that was corrected to be another client’s while it was closed', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const visit = 'of the wrong farm';
+  await office.run((program) => open(program, visit, both));
+  await syncAll(office, stable);
+  await stable.run(({ container }) => WORK.changeClient(container, visit));
+  await office.run(({ container }) => WORK.closeBoth(container, visit));
+  await syncAll(office, stable);
+  for (const device of [office, stable]) {
+    const payersOf = ({ container }: Program) =>
+      Promise.all(
+        [visit, `next ${visit}`].map((id) => container.encountersUseCases.loadAlreadyPaid.findWrongPayer(id)),
+      );
+    expect(await device.run(payersOf)).toMatchObject([{ clientId: visit }, undefined]);
+  }
+});

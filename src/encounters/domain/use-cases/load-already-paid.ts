@@ -55,6 +55,18 @@ export class LoadAlreadyPaidUseCase {
     return isOneOf(MONEY_PAYMENT_METHODS, method) ? method : undefined;
   }
 
+  /**
+   * Who pays in a batch for another client's visit: somebody corrected its client while the batch was closed elsewhere. It
+   * bills other visits too, and can't follow.
+   */
+  async findWrongPayer(encounterId: string): Promise<Payer | undefined> {
+    const { stores, charges } = this.deps;
+    const encounter = await stores.encounters.getById(encounterId);
+    if (encounter?.status !== 'batch_finalized') return undefined;
+    const charge = await charges.findOfBatch(encounter);
+    return charge?.clientId === encounter.clientId ? undefined : charge;
+  }
+
   /** What keeps a visit from being billed alone: the bill of its batch, or those of its animal's owners. */
   async findObstacle(encounterId: string): Promise<'batch' | 'owners' | undefined> {
     const { stores, charges } = this.deps;

@@ -1,7 +1,10 @@
+import { useCallback } from 'react';
 import { resolveCompanyKmRate } from '@/admin/model/company-profile.ts';
 import { useAppField, useCurrentUser } from '@/app/app-state.tsx';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { encountersUseCases } from '@/container/encounters.ts';
 import { findUnbilledAmount } from '@/encounters/domain/model/batch-amounts.ts';
 import type { EncounterForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { can } from '@/identity/model/permission-checks.ts';
@@ -23,6 +26,10 @@ export function FinancialSummary({ open }: { open: OpenEncounter }) {
   const discount = form.field('discountAmount');
   const hasKm = parseMoneyInput(form.form.kmRidden) > 0;
   const unbilled = findUnbilledAmount(open.encounter, open.items);
+  const { id } = open.encounter;
+  const wrongPayer = useLiveQuery(
+    useCallback(() => encountersUseCases.loadAlreadyPaid.findWrongPayer(id), [id]),
+  ).result;
   return (
     <Section
       title="Resumo Financeiro"
@@ -89,6 +96,12 @@ export function FinancialSummary({ open }: { open: OpenEncounter }) {
           <InlineEmptyState tone="warning">
             Atenção: {formatCurrencyBRL(-unbilled)} cobrados a mais. Outro aparelho mudou o atendimento
             enquanto ele era fechado; reabra-o para corrigir a cobrança.
+          </InlineEmptyState>
+        )}
+        {wrongPayer && (
+          <InlineEmptyState tone="warning">
+            Atenção: cobrado de {wrongPayer.clientName}. O cliente foi corrigido enquanto o lote era fechado
+            em outro aparelho; reabra o atendimento para corrigir a cobrança.
           </InlineEmptyState>
         )}
         <p className="encounter-bill__total" aria-live="polite">
