@@ -108,8 +108,11 @@ function isUnlikely(task: TypedOrder, item?: CatalogChoice): boolean {
   const measured = amounts.flatMap((said) => measureAmount(said, unit, portions));
   // "2 ampolas em 500 mL de soro" are two, whatever follows.
   if (measured.length > 0 && measured.every(({ taken }) => taken === quantity)) return false;
+  // Half a bottle was typed for half a millilitre.
+  if (measured.some(({ amount, taken }) => amount === quantity && taken !== quantity)) return true;
   // Also where visits sell it by the millilitre; of a medicine, an hour takes little of its bottle.
-  if (type === 'fluid' && quantity === 1 && amounts.some(isRate)) return false;
+  if (type === 'fluid' && quantity === 1 && amounts.some((said) => isRate(said) || said.unit === 'ML/KG/DIA'))
+    return false;
   // Ten bottles were typed for ten millilitres. Only bags and ampoules are used up by the dozen.
   if (portions.some(({ conversionFactorToBase }) => conversionFactorToBase > 1))
     return quantity === 1 || (quantity > 1 && !['AMP', 'BOLSA'].includes(unit));

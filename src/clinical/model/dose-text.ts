@@ -45,16 +45,27 @@ const NUMBERS = [
 const MANNERS = [
   '(/ )?(via )?(i ?v|e ?v|i ?m|s ?c|v ?o|oral|intravenosa|endovenosa|intramuscular|subcutanea|topica|retal)',
   '(bem |muito )?(lento|lentamente|devagar|rapido|profundo)',
-  '(em )?(bolus|infusao( continua)?|jejum|dose unica)|na racao|via sonda( nasogastrica)?',
-  'dar|aplicar|(no )?total|agora|pela manha|a noite|sos|se necessario|se dor|se febre',
-  '/ (animal|aplicacao|dose|vez)',
+  '(em )?(bolus|infusao( continua)?|jejum|dose unica)|na racao|(via|/) sonda( nasogastrica)?',
+  'se \\p{L}+ (for )?([<>]|acima de|abaixo de|maior que|menor que) [\\d.,]+',
+  'dar|fazer|aplicar|so|apenas|(no )?total|agora|(pela|de|a) (manha|tarde|noite)|sos|se necessario|se dor|se febre',
+  // Of fluids, before "20 mL/h".
+  'manutencao|(manter|correr)( a)?',
+  'as \\d+ : \\d\\d( h)?',
+  '/ (animal|aplicacao|dose|vez|telefone)',
   'sid|bid|tid|qid|ao dia',
   '\\d+ (x|vez|vezes) (ao |/ )?(dia|semana)',
   'de \\d+ em \\d+ (h|hs|horas|dias)',
   '((a cada|cada|de|q|/|x|em|durante|as|e) )?\\d[\\d,/]* ((a|ou) \\d+ )?(h|hs|hrs?|horas?|min|minutos?|d|dias?|semanas?)',
-  '\\d+ (gotas?|gts) / (min|minuto)',
+  '\\d+ (gotas?|gts?) (/|a cada) (\\d+ )?(min|minutos?|s|seg|segundos?)',
 ];
-const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'g');
+const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'gu');
+
+/**
+ * Whatever else is said after the only amount of a dose, "na veia, avisar se vomitar", leaves it as it is: but for what it is
+ * given by, another number, or another thing that it is an amount of.
+ */
+const CHANGES =
+  /^ (de|sf|soro|agua|abd|glicose) |[^\p{L} ]| (cada|kg|quilos?|h|horas?|min|amb[oa]s|metade|dobr\p{L}+|outr[oa]|mais|menos|max\p{L}*|minimo) /u;
 
 /** "1 comprimido de 20 mg" and "25 mg/kg 2,5 mL" say two things, without a sign between them. */
 const STRENGTH = /(?: de)? ([\d.,]+ (?:mg|mcg)(?: \/ [a-z]+)*)(?= )/g;
@@ -71,15 +82,20 @@ export function readDose({ doseText = '', title }: { doseText?: string | undefin
     .replace(namesOf(title), '')
     .replace(MANNER, '')
     .replace(STRENGTH, ' ; $1 ; ')
-    .split(/ [;=(),:·](?= )/)
+    .split(/ [;=(),:·!](?= )/)
     .map((part) => part.trim().replace(/ +/g, ' '))
     .filter(Boolean);
   const read = parts.map(readAmount);
   const amounts = read.filter((amount) => amount !== undefined);
   const isSaidOnce = new Set(amounts.map(({ unit }) => unit)).size === amounts.length;
+  const isAlone = read[0] !== undefined && amounts.filter(({ unit }) => !unit.includes('/KG')).length === 1;
+  const remarks = read
+    .map((amount, place) => amount?.rest ?? parts[place])
+    .join(' ')
+    .trim();
   return {
     amounts,
-    isPlain: isSaidOnce && read.every((amount) => amount?.rest === ''),
+    isPlain: isSaidOnce && (remarks === '' || (isAlone && !CHANGES.test(` ${remarks} `))),
     hasNumbers: parts.some((part) => /\d \p{L}/u.test(part)),
   };
 }
@@ -94,7 +110,7 @@ function namesOf(title: string): RegExp {
   const initials = words.map(([letter]) => letter).join('');
   const isShort = /^[^aeiou]{2,}$/.test(initials) && !findUnit(initials);
   const names = isShort ? [...words, initials] : words;
-  return new RegExp(`(?<= )(?<!/ )(?:de )?(?:${names.join('|') || '$'})(?= )`, 'g');
+  return new RegExp(`(?<= )(?<!/ )(?:de )?(?:${names.join('|') || '$'})(?: [\\d.,]+ %)?(?= )`, 'g');
 }
 
 /** "Um comprimido e meio, 12/12h" as " 1 1/2 comprimido , 12/12 h ". */
@@ -102,8 +118,9 @@ function spell(doseText: string): string {
   const words = foldSearchText(doseText).match(/\d+\/\d+|[.,]?\d+(?:[.,]\d+)*|\p{L}+|[^\s.]/gu) ?? [];
   const inDigits = words.map((word) => NUMBERS.find((spellings) => spellings.includes(word))?.[0] ?? word);
   return ` ${inDigits.join(' ')} `
+    .replaceAll(' p / ', ' para ')
     .replaceAll(' por ', ' / ')
-    .replace(/(\d+)( \p{L}+)? e 1\/2/gu, '$1 1/2$2')
+    .replace(/(\d+)( \p{L}+)? e ([13]\/[248])(?= )/gu, '$1 $3$2')
     .replace(/(\p{L}) [-–]/gu, '$1 ;');
 }
 
@@ -112,7 +129,9 @@ function readAmount(part: string): (Amount & { rest: string }) | undefined {
   const unit = findUnit(word);
   if (!unit) return undefined;
   const amount = count.split(' ').reduce((sum, number) => sum + readNumber(number), 0);
-  return { amount, unit: unit + per.replaceAll(' ', '').toUpperCase(), rest };
+  // "1 comprimido/dia" is one.
+  const rate = per === ' / dia' ? '' : per.replaceAll(' ', '').toUpperCase();
+  return { amount, unit: unit + rate, rest };
 }
 
 /** Half a tablet is written "1/2", which is no two. */

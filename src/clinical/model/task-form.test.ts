@@ -175,8 +175,9 @@ describe('the quantity of an order', () => {
     ['10', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 10 FR.'],
     ['2,5', ' Atenção: a dose diz 1,1 mg/kg, a quantidade 2,5 FR.'],
     ['0,2', ''],
-  ])('is said to be bottles where "%s" was typed beside "1,1 mg/kg"', (typed, warning) => {
-    const order = type(ordered, '1,1 mg/kg');
+    ['0,5', ' Atenção: a dose diz 0,5 mL em 5 mL de SF, a quantidade 0,5 FR.', '0,5 mL em 5 mL de SF'],
+  ])('is said to be bottles where "%s" was typed for a dose: "%s"', (typed, warning, dose = '1,1 mg/kg') => {
+    const order = type(ordered, dose);
     const counted = { ...order, ...changeQuantity(order, typed, dipyrone) };
     expect(warnOfOrder(readTask(counted), dipyrone)).toBe(warning);
   });
@@ -271,6 +272,8 @@ it.each([
   ['2 bolsas', '2', ''],
   ['2 L/h', '1', ''],
   ['RL 1 litro', '0,2', ''],
+  ['60 mL/kg/dia', '1', ''],
+  ['manutenção 20 mL/h', '1', ''],
   // Or what is drawn up of heparin: somebody has to say.
   ['2 un', '1', ' Atenção: a dose diz 2 un, a quantidade 1 UN.'],
 ])(
@@ -437,6 +440,15 @@ it.each([
   ['1 comprimido de 20 mg 2x ao dia', '1 CP, que são 0,1 FR'],
   ['50 mg/mL - 10 mL no total', '10 ML, que são 0,2 FR'],
   ['3 g em bolus (30 mL)', '30 ML, que são 0,6 FR'],
+  ['0,5 mL na veia, avisar se vomitar', '0,5 ML, que são 0,01 FR'],
+  ['25 mg/kg = 0,5 mL p/ dor (ordem por telefone)', '0,5 ML, que são 0,01 FR'],
+  ['1 mL às 14:00 se febre acima de 39,5', '1 ML, que são 0,02 FR'],
+  ['1 cp/dia com comida', '1 CP, que são 0,1 FR'],
+  ['25 mg/kg (10 mL SF)', undefined],
+  ['2 mL p/ cada 10 kg', undefined],
+  ['2 mL em cada lado', undefined],
+  ['1 comprimido hoje, amanhã metade', undefined],
+  ['3 g (500 mL glicofisiológico)', undefined],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %s', (doseText, taken) => {
   const saleUnits = [
     { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
