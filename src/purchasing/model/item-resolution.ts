@@ -1,4 +1,5 @@
 import type { Product } from '@/catalog/model/product-record.ts';
+import { formatNumberInput } from '@/lib/money-input.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { ItemResolutionStatus, ItemResolutionStrategy, PurchaseDocumentItem } from './document-item.ts';
@@ -150,8 +151,12 @@ function explainFactor(
   item: PurchaseDocumentItem,
   { source, isAsked, ...units }: OperationalProfile,
 ): string {
-  const { purchaseUnit, conversionFactor } = units;
-  if (isAsked) return `Ou digite em "Qtd. por ${purchaseUnit}" quanto vem em 1 ${purchaseUnit}.`;
+  const { purchaseUnit, stockUnit, conversionFactor } = units;
+  if (isAsked) {
+    const ofOne = `Ou digite em "Qtd. por ${purchaseUnit}" quanto vem em 1 ${purchaseUnit}`;
+    const pieces = `${formatNumberInput(item.quantityPurchase)} ${stockUnit}`;
+    return conversionFactor === 1 ? `${ofOne}.` : `${ofOne}: 1, se ao todo são só ${pieces}.`;
+  }
   if (source === 'PRODUCT_DEFAULT') return 'Fator atualizado a partir do cadastro atual do produto.';
   if (source !== 'PRODUCT_PACKAGING') return item.conversionFactorNotes;
   return `Fator atualizado a partir da embalagem cadastrada ${describeWay(units)}: ${describeFactor(units, conversionFactor)}.`;

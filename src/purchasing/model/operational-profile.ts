@@ -65,7 +65,8 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
     // What the clinic sells by the box may come in boxes of another size.
     isAsked:
       new Set(told ? [told, ...others] : others).size > 1 ||
-      ((sold !== undefined || isGuessed) && others.length === 0),
+      ((sold !== undefined || isGuessed) && others.length === 0) ||
+      (isTypedFromPaper(item) && costsAsOne(item.xmlUnitCost, conversionFactor, product)),
   };
 }
 
@@ -73,6 +74,16 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
 function costsAsMany(unitCost: number, product: Product): boolean {
   const known = getProductUnitCost(product);
   return known > 0 && unitCost > known && isOneMistyped(unitCost, known);
+}
+
+/**
+ * Whoever picks a vaccine that was bought by the box finds "CX" filled in: 25 doses, typed at the price of one, came in as
+ * 625. A box that is only cheap costs more than one of its pieces, and a free one nothing.
+ */
+function costsAsOne(cost: number, conversionFactor: number, product: Product): boolean {
+  const known = getProductUnitCost(product);
+  const counted = cost / conversionFactor;
+  return counted > 0 && counted < known && isOneMistyped(counted, known) && !isOneMistyped(cost, known);
 }
 
 /**

@@ -1025,7 +1025,8 @@ it('asks for what a paper invoice lacks before its lines are linked, and keeps t
 it('counts loose pieces as pieces after the first box whose content was typed', async () => {
   const { prepareManualEntry, finalized, soro } = await openClinic();
   const enter = async (quantity: string, purchaseUnit: string, content?: string) => {
-    const line = { description: 'Soro', supplierItemCode: 'S1', unitCost: '120', quantity, purchaseUnit };
+    const unitCost = purchaseUnit === 'CX' || content ? '120' : '10';
+    const line = { description: 'Soro', supplierItemCode: 'S1', unitCost, quantity, purchaseUnit };
     const document = done(
       await prepareManualEntry.execute(
         typeEntry([line], { internalDocumentNumber: `${quantity} ${purchaseUnit}` }),

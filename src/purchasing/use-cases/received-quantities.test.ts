@@ -297,6 +297,25 @@ it('counts pieces typed from paper as pieces, though their product came in boxes
   expect(await typeFromPaper('5')).toBe(29);
 });
 
+it.each([
+  ['doses typed at the price of one', '13', 'PENDENTE_CONFIRMACAO'],
+  ['boxes', '325', 'VALIDADO'],
+  ['boxes at a third of their price', '105', 'VALIDADO'],
+  ['boxes that cost nothing', '0', 'VALIDADO'],
+])(
+  'asks of %s beside the "CX" of a product bought by the box, or doesn\'t',
+  async (_case, unitCost, asked) => {
+    const clinic = await openTestClinic();
+    const counted = { purchaseUnit: 'CX', stockUnit: 'DOSE', conversionFactor: 25, lastCost: 13 };
+    await clinic.products.upsert(aProduct({ name: 'Vacina', ean: PIECE, ...counted }));
+    const line = { description: 'Vacina', ean: PIECE, purchaseUnit: 'CX', quantity: '25', unitCost };
+    const prepared = await clinic.importacaoXmlUseCases.prepareManualEntry.execute(typeEntry([line]));
+    expect(prepared).toMatchObject({
+      document: { items: [{ conversionFactor: 25, conversionFactorValidationStatus: asked }] },
+    });
+  },
+);
+
 const BOTTLES = { name: 'Flunixina frasco 10 ml', code: 'F10', unit: 'FR', quantity: 10, unitCost: 20 };
 
 it.each([
