@@ -25,6 +25,13 @@ export function PriceReviewRow({ price, maySuggest, onChange }: PriceReviewRowPr
           <p>
             Item XML {price.itemLineNumber} · Forma de venda: {price.saleUnitName} ({saleUnitCode})
           </p>
+          {/* Ten typed for a box of a hundred syringes made one of R$ 1,50 cost R$ 16,29. */}
+          {price.costDeltaPercent >= 200 && (
+            <p className="price-review__warning tone-warning">
+              O custo ao menos triplicou: confira se 1 {documentUnit} = {format(price.conversionFactor)}{' '}
+              {stockUnit}.
+            </p>
+          )}
         </div>
         {selected ? (
           <>
