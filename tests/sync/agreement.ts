@@ -152,12 +152,14 @@ function findLostNotes({ history }: Story, clinic: string, agreed: Records): str
       record,
       attachments.map(({ fileName }) => fileName),
     );
+    // Each edit leaves vital signs under its text. One that a crash cut off may have removed a file, and nobody was told.
+    const cutOff = Object.keys(vitalSigns).filter((text) => history.wasInterrupted(text));
     const lostSigns = history.textsOf(record).filter((text) => !(text in vitalSigns));
     const horses = Math.max(1, animalIds.length);
     return [
       ...history.findUnread(record, final),
       ...history.findEmptied(record, readSigns(final)).map((sign) => `${record}: the ${sign} was emptied`),
-      ...lostFiles.map((file) => `${record}: nobody removed ${file}, and it is gone`),
+      ...lostFiles.slice(cutOff.length).map((file) => `${record}: nobody removed ${file}, and it is gone`),
       ...lostSigns.map((text) => `${record}: the vital signs ${text} are gone`),
       ...(groupMeta.totalAnimals === horses
         ? []
