@@ -53,6 +53,12 @@ export function isSoldBelowCost(item: PricedItem): boolean {
   return netPriceOf(item) + TOLERANCE < protectedCostOf(item);
 }
 
+/** Sold below cost, or at cost. */
+export function earnsNothing(item: PricedItem): boolean {
+  const cost = protectedCostOf(item);
+  return cost > 0 && netPriceOf(item) < cost + TOLERANCE;
+}
+
 function protectedCostOf({ referenceCost, quantity }: PricedItem): number {
   return roundToTwoDecimals(Math.max(0, referenceCost ?? 0) * Math.max(0, quantity));
 }

@@ -367,6 +367,21 @@ it.each([
   expect(lines.map(({ referenceCost }) => referenceCost)).toEqual([30, 30]);
 });
 
+it('refuses a line whose price and cost were typed in each other’s place, until its own price is mended, too', async () => {
+  const changes = { name: 'Brucelose', type: 'LABORATORIAL', baseCost: '25', salePrice: '90' } as const;
+  await clinic.examCatalog.save({ id: 'test', changes, shownCode: '' });
+  const line = { id: 'line', encounterId: 'visit', type: 'exam', catalogItemId: 'test' } as const;
+  const enter = (price: number) =>
+    clinic.encounterItems.upsert(
+      anEncounterItem({ ...line, unitPrice: price, totalPrice: price, referenceCost: 90 }),
+    );
+  await enter(25);
+  expect(await finalize(25)).toMatchObject({ code: 'MARGIN_PROTECTION_VIOLATION' });
+  await enter(90);
+  expect(await finalize(90)).toMatchObject({ success: true });
+  expect(await clinic.encounterItems.getById('line')).toMatchObject({ referenceCost: 25 });
+});
+
 it('refuses to sell below cost, and says when the bill could not be stored', async () => {
   const line = anEncounterItem({ encounterId: 'visit', referenceCost: 120 });
   await clinic.encounterItems.upsert(line);

@@ -31,7 +31,10 @@ export class CheckMarginUseCase {
     });
   }
 
-  /** What one sale unit of each line costs by the catalog of now. */
+  /**
+   * What one sale unit of each line costs by the catalog of now. Not of a line that was entered while price and cost stood in
+   * each other's place: once that was mended, a test of R$ 90 was billed at the R$ 25 that it costs.
+   */
   async listCosts(items: readonly EncounterItem[]): Promise<Map<string, number>> {
     const ids = items.map(({ catalogItemId }) => catalogItemId);
     const [products, exams] = await Promise.all([
@@ -39,8 +42,11 @@ export class CheckMarginUseCase {
       this.stores.exams.getMany(ids),
     ]);
     return new Map(
-      items.flatMap(({ id, catalogItemId, saleUnitConversionFactorToBase: factor }) => {
+      items.flatMap(({ id, catalogItemId, saleUnitConversionFactorToBase: factor, ...item }) => {
         const product = products.get(catalogItemId);
+        const sold = product?.saleUnits.find((unit) => unit.id === item.saleUnitId);
+        const price = sold?.price ?? (product ?? exams.get(catalogItemId))?.salePrice ?? 0;
+        if (item.unitPrice < price && item.referenceCost === price) return [];
         const cost = product
           ? pricePerBaseUnit(resolveProductUnitCost(product), { conversionFactorToBase: factor || 1 })
           : exams.get(catalogItemId)?.baseCost;

@@ -3,7 +3,7 @@ import { pricePerBaseUnit } from '@/catalog/model/sale-units.ts';
 import { roundTo } from '@/lib/values.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { EncounterItem } from '../model/item.ts';
-import { isSoldBelowCost } from '../model/margin-protection.ts';
+import { earnsNothing, isSoldBelowCost } from '../model/margin-protection.ts';
 import { CheckMarginUseCase } from './check-margin.ts';
 
 interface Dependencies {
@@ -25,7 +25,7 @@ export async function correctMistypedCosts(
   for (const item of items) {
     const referenceCost = costs.get(item.id) ?? 0;
     const isMistyped =
-      isSoldBelowCost(item) && referenceCost > 0 && isOneMistyped(item.referenceCost ?? 0, referenceCost);
+      earnsNothing(item) && referenceCost > 0 && isOneMistyped(item.referenceCost ?? 0, referenceCost);
     const line = isMistyped ? { ...item, referenceCost, updatedAt: now } : item;
     corrected.push(line);
     if (!isMistyped) continue;
