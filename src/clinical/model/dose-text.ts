@@ -9,7 +9,7 @@ export interface Amount {
 
 /** Each with its spellings, the catalog's own first. */
 const UNITS = [
-  'ml cc',
+  'ml cc mililitro',
   'l lt litro',
   'ui u iu',
   'cp cpr comp comprimido',
@@ -52,10 +52,11 @@ const MANNERS = [
   'manutencao|(manter|correr)( a)?',
   'as \\d+ : \\d\\d( h)?',
   '/ (animal|aplicacao|dose|vez|telefone)',
-  'sid|bid|tid|qid|ao dia',
-  '\\d+ (x|vez|vezes) (ao |/ )?(dia|semana)',
-  'de \\d+ em \\d+ (h|hs|horas|dias)',
+  '(/ )?(sid|bid|tid|qid)|ao dia',
+  '\\d+ (x|vez|vezes) (ao |/ )?(dia|d|semana)',
+  '(de )?\\d+ (em|-) \\d+ (h|hs|horas|dias)',
   '((a cada|cada|de|q|/|x|em|durante|as|e) )?\\d[\\d,/]* ((a|ou) \\d+ )?(h|hs|hrs?|horas?|min|minutos?|d|dias?|semanas?)',
+  '(de )?(4/4|6/6|8/8|12/12|24/24)',
   '\\d+ (gotas?|gts?) (/|a cada) (\\d+ )?(min|minutos?|s|seg|segundos?)',
 ];
 const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'gu');
@@ -97,6 +98,8 @@ export function readDose({ doseText = '', title }: { doseText?: string | undefin
     amounts,
     isPlain: isSaidOnce && (remarks === '' || (isAlone && !CHANGES.test(` ${remarks} `))),
     hasNumbers: parts.some((part) => /\d \p{L}/u.test(part)),
+    // Typed over "1,1 mg/kg = 10 mL", an "8" may be milligrams or millilitres.
+    lacksUnit: parts.length === 1 && /^[\d.,/ ]+$/.test(parts.join()),
   };
 }
 

@@ -207,6 +207,7 @@ it.each([
   ['2 UI + 2 UI', '1', ' Atenção: a dose diz 2 UI + 2 UI, a quantidade 1 UI.'],
   ['4', '6', ' Atenção: a dose diz 4, sem unidade.'],
   ['1/2', '1', ' Atenção: a dose diz 1/2, sem unidade.'],
+  ['0,5 SC 12/12h', '1', ' Atenção: a dose diz 0,5 SC 12/12h, sem unidade.'],
   ['2 unid', '1', ' Atenção: a dose diz 2 UI, a quantidade 1 UI.'],
   ['1 frasco', '1', ' Atenção: a dose diz 1 frasco, a quantidade 1 UI.'],
 ])('says of %s, %s units at a time: "%s"', (doseText, quantity, warning) => {
@@ -443,6 +444,8 @@ it.each([
   ['0,5 mL na veia, avisar se vomitar', '0,5 ML, que são 0,01 FR'],
   ['25 mg/kg = 0,5 mL p/ dor (ordem por telefone)', '0,5 ML, que são 0,01 FR'],
   ['1 mL às 14:00 se febre acima de 39,5', '1 ML, que são 0,02 FR'],
+  ['25mg/kg/IV/TID = 0,5mL', '0,5 ML, que são 0,01 FR'],
+  ['1 cp 12/12', '1 CP, que são 0,1 FR'],
   ['1 cp/dia com comida', '1 CP, que são 0,1 FR'],
   ['25 mg/kg (10 mL SF)', undefined],
   ['2 mL p/ cada 10 kg', undefined],

@@ -6,6 +6,7 @@ import { layChangesOver, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
 import type { CatalogChoice } from './catalog-choices.ts';
 import { findOtherDose, measureDose, priceOrder } from './dose-quantity.ts';
 import { buildDoseSchedule, type DoseFrequency, doseIntervalHours } from './dose-schedule.ts';
+import { readDose } from './dose-text.ts';
 import { toLocalDateTime } from './form-times.ts';
 import { showDateTime } from './shown-dates.ts';
 import type { TaskDetails } from './stay-acts.ts';
@@ -301,8 +302,7 @@ export function warnOfOrder(
   const isPriced = task.unitPrice !== undefined;
   const amount = `${formatNumberInput(quantity)} ${unit}.`;
   return [
-    // Typed over "1,1 mg/kg = 10 mL", an "8" may be milligrams or millilitres.
-    /^(?:[\d.,/\p{No}]+|mei[oa])$/iu.test(doseText) && ` Atenção: a dose diz ${doseText}, sem unidade.`,
+    readDose(task).lacksUnit && ` Atenção: a dose diz ${doseText}, sem unidade.`,
     otherDose && ` ${otherDose}`,
     // Ten millilitres of the former dose would be drawn up for half of it.
     saysNoAmount &&
