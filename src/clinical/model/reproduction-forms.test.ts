@@ -11,7 +11,7 @@ import {
   withExam,
   withFoaling,
 } from './reproduction-forms.ts';
-import { gestationOf, summarizeFichas } from './reproduction-list.ts';
+import { gestationOf, mayFoal, summarizeFichas } from './reproduction-list.ts';
 
 beforeEach(() => {
   // After nine in the evening the day of Greenwich is already tomorrow.
@@ -90,6 +90,16 @@ it('counts a mare due today as foaling soon until she has foaled or lost her foa
   expect(foaled).toMatchObject({ status: 'parida', parto: { diasGestacao: 335, colostracao: false } });
   expect(gestationOf(foaled)).toBe(335);
   expect(summarizeFichas([foaled]).foalingSoon).toBe(0);
+});
+
+it.each([
+  ['coberta', '2025-03-10', true],
+  ['problema_reprodutivo', '2025-03-10', true],
+  ['coberta', '2026-01-10', false],
+  ['gestante', '2026-01-10', true],
+  ['vazia', '2025-03-10', false],
+] as const)('takes the birth of a mare that is %s, covered on %s: %s', (status, day, expected) => {
+  expect(mayFoal({ ...cover(empty, { dataCobertura: day }), status })).toBe(expected);
 });
 
 it('corrects the birth of a foal, and leaves the mare as she is by then', () => {

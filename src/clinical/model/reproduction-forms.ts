@@ -88,7 +88,7 @@ export function createCoverForm(recorded?: object) {
 const COVERED_AFTER_OVULATION_DAYS = 10;
 
 /** A foal that is born earlier doesn't live. */
-const SHORTEST_GESTATION_DAYS = 300;
+export const SHORTEST_GESTATION_DAYS = 300;
 
 export const COVER_NUMBERS: NumberLabels<CoverForm> = { motilidade: 'Motilidade (%)' };
 

@@ -2,7 +2,7 @@ import { todayLocalDate } from '@/lib/dates.ts';
 import { searchedBy } from '@/lib/search-text.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { gestationDays, type ReproductionFicha, type ReproductionFichaStatus } from './reproduction.ts';
-import { NOT_IN_FOAL } from './reproduction-forms.ts';
+import { IN_FOAL, NOT_IN_FOAL, SHORTEST_GESTATION_DAYS } from './reproduction-forms.ts';
 
 const FOALING_SOON_DAYS = 30;
 
@@ -45,6 +45,15 @@ function isFoalingSoon(ficha: ReproductionFicha, today: string): boolean {
   if (hasFoaled || !dataPrevistaParto || isOneOf(NOT_IN_FOAL, status)) return false;
   const days = gestationDays(today, expectedFoalingDay({ dataPrevistaParto }));
   return days >= 0 && days <= FOALING_SOON_DAYS;
+}
+
+/**
+ * Whether her birth can be entered. Never scanned, or with a problem noted meanwhile, a mare that was covered eleven
+ * months ago had no button for it.
+ */
+export function mayFoal(ficha: ReproductionFicha): boolean {
+  if (isOneOf(IN_FOAL, ficha.status)) return true;
+  return !isOneOf(NOT_IN_FOAL, ficha.status) && daysCarried(ficha) >= SHORTEST_GESTATION_DAYS;
 }
 
 /** Its calendar date; read as an instant, midnight UTC would be the day before. */

@@ -1,10 +1,8 @@
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import type { ReproductionFicha } from '@/clinical/model/reproduction.ts';
 import type { ReproductionFoaling } from '@/clinical/model/reproduction-entries.ts';
-import { IN_FOAL } from '@/clinical/model/reproduction-forms.ts';
-import { daysCarried } from '@/clinical/model/reproduction-list.ts';
+import { daysCarried, mayFoal } from '@/clinical/model/reproduction-list.ts';
 import { formatDateTimeBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
-import { isOneOf } from '@/lib/values.ts';
 import { Button, InlineEmptyState, Section } from '@/ui/index.ts';
 import type { ReproductionState } from './use-reproduction-state.ts';
 
@@ -13,7 +11,7 @@ export function FoalingSection({ screen, ficha }: { screen: ReproductionState; f
     <Section
       title="Parto"
       actions={
-        (ficha.parto || isOneOf(IN_FOAL, ficha.status)) && (
+        (ficha.parto || mayFoal(ficha)) && (
           <Button size="sm" onClick={() => screen.openEntry('foaling')}>
             {ficha.parto ? 'Corrigir parto' : 'Registrar parto'}
           </Button>
