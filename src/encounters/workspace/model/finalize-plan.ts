@@ -178,10 +178,11 @@ export function identifyFinalizePlan(form: FinalizeForm, { total }: BilledTotal)
   ]);
 }
 
-export function splitIntoLines(form: FinalizeForm, { total }: BilledTotal): EditedLine[] {
+export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLine[] {
+  const { total } = bill;
   const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays, method } = form;
   const schedule = { total, firstDueAt: firstDueAt || todayLocalDate(), count, intervalDays };
-  const paid = listKeptInstallments(form, total);
+  const paid = listKeptInstallments(form, bill);
   const unpaid = { ...schedule, total: sumMoney([total, -sumMoney(paid)]), count: count - paid.length };
   const amounts = [...paid, ...splitInstallments(unpaid).map(({ amount }) => amount)];
   return splitInstallments(schedule).map((line, place) => ({
@@ -192,9 +193,12 @@ export function splitIntoLines(form: FinalizeForm, { total }: BilledTotal): Edit
 }
 
 /** Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time. */
-function listKeptInstallments(form: FinalizeForm, total: number): readonly number[] {
+function listKeptInstallments(form: FinalizeForm, bill: BilledTotal): readonly number[] {
   const { paidInstallments: paid, installmentsCount: count } = form;
-  return paid.length < count && toCents(sumMoney(paid)) < toCents(total) ? paid : [];
+  const paidCents = toCents(sumMoney(paid));
+  // One of before an earlier correction still counts as paid once its payment was given back.
+  const isCovered = paidCents <= toCents(coveredBefore(bill.total, bill));
+  return isCovered && paid.length < count && paidCents < toCents(bill.total) ? paid : [];
 }
 
 /** The one plan: what the review shows is what the bill will do. */
