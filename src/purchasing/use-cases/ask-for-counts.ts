@@ -19,8 +19,10 @@ export async function askForCounts(
     const change = countEntered(moved.filter((each) => each.productId === id && !isAmong(entered, each)));
     if (!entry || Math.abs(change) < STOCK_QUANTITY_EPSILON) continue;
     const counts = await inventoryMovements.listCounted(id);
+    // Two that a dozen lacked were written off as miscounted: once the invoice says ten, they are missing twice.
     const isCounted = counts.some(
-      ({ sourceType, occurredAt }) => sourceType === 'manual_adjustment' && occurredAt > entry.occurredAt,
+      ({ sourceType, reasonCode, occurredAt }) =>
+        (sourceType === 'manual_adjustment' || reasonCode === 'count') && occurredAt > entry.occurredAt,
     );
     if (isCounted) asked.push(`O estoque de ${name} foi contado depois desta nota: confira a quantidade.`);
   }

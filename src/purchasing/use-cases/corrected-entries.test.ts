@@ -6,6 +6,7 @@ import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
 import { DEFAULT_STOCK_LOCATION_ID } from '@/catalog/model/locations.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
+import type { WriteOffReason } from '@/catalog/model/stock-vocabulary.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { pickFields } from '@/lib/values.ts';
 import {
@@ -199,6 +200,15 @@ it('asks whoever corrects or reverses an invoice to look at a shelf that was cou
   expect(await reverse()).toEqual(asked);
 });
 
+it('asks so too where some were written off as miscounted, but not where they were used', async () => {
+  const { create, use, correct } = await openEntry(GLOVES);
+  await create(['UN', 100]);
+  await use(2);
+  expect(await correct(['UN', 99])).toEqual([]);
+  await use(2, 'count');
+  expect(await correct(['UN', 98])).toEqual([expect.stringContaining('confira a quantidade')]);
+});
+
 it('counts no goods by another unit once some were used', async () => {
   const { create, correct, use, read } = await openEntry(TABLETS);
   await create(['COMP', 3]);
@@ -351,8 +361,9 @@ async function openEntry({ line, fraction, known }: Goods) {
       document = done(await prepareManualEntry.execute(typeEntry([row])));
       await count(way);
     },
-    use: async (quantity: number) => {
-      const reason = { reasonCode: 'other', note: '', batchNumber: '', locationId: '' } as const;
+    use: async (quantity: number, reasonCode: WriteOffReason = 'other') => {
+      vi.setSystemTime(Date.now() + 60_000);
+      const reason = { reasonCode, note: '', batchNumber: '', locationId: '' };
       const { id } = await product();
       await clinic.catalogUseCases.writeOffStock.execute({ productId: id, quantity, ...reason, user: BUYER });
     },
