@@ -49,9 +49,9 @@ const MANNERS = [
   'se \\p{L}+ (for )?([<>]|acima de|abaixo de|maior que|menor que) [\\d.,]+',
   'dar|fazer|aplicar|so|apenas|(no )?total|agora|(pela|de|a) (manha|tarde|noite)|sos|se necessario|se dor|se febre',
   // Of fluids, before "20 mL/h".
-  'manutencao|(manter|correr)( a)?',
+  'taxa|manutencao|(manter|correr)( a)?',
   'as \\d+ : \\d\\d( h)?',
-  '/ (animal|aplicacao|dose|vez|telefone)',
+  '/ (animal|aplicacao|dose|vez|telefone|via)',
   '(/ )?(sid|bid|tid|qid)|ao dia',
   '\\d+ (x|vez|vezes) (ao |/ )?(dia|d|semana)',
   '(de )?\\d+ (em|-) \\d+ (h|hs|horas|dias)',
