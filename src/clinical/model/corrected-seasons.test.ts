@@ -29,8 +29,8 @@ interface Entry {
 const dateOf = (day: number) => addDays('2025-09-10', day);
 const SLIPS = [-365, -30, -7, -1, 1, 7, 30];
 
-const slip = (day: number, act: (date: string) => Act) =>
-  Object.fromEntries(SLIPS.map((days) => [`${days} days off`, act(dateOf(day + days))]));
+const slip = (day: number, act: (date: string, days: number) => Act) =>
+  Object.fromEntries(SLIPS.map((days) => [`${days} days off`, act(dateOf(day + days), days)]));
 
 function cover(day: number, ovulation?: number): Entry {
   const typed = (changes: Partial<CoverForm>): Act => {
@@ -42,7 +42,11 @@ function cover(day: number, ovulation?: number): Entry {
     day,
     right: typed({}),
     wrong: {
-      ...slip(day, (dataCobertura) => typed({ dataCobertura })),
+      ...slip(day, (dataCobertura, days) => {
+        // With another year for the cover alone, it is refused.
+        const isOfYear = days === -365 && ovulation !== undefined;
+        return typed({ dataCobertura, ...(isOfYear && confirm(dateOf(ovulation + days))) });
+      }),
       'ovulation of the next week': typed(confirm(dateOf(day + 7))),
       'no ovulation': typed({ ovulacaoConfirmada: false }),
     },

@@ -52,6 +52,15 @@ it.each([
   expect(again.coberturas).toHaveLength(2);
 });
 
+it('takes no ovulation of another year for that of a cover, whichever of the two was mistyped', () => {
+  const confirm = (dataCobertura: string, dataOvulacaoConfirmada: string) =>
+    cover(empty, { dataCobertura, ovulacaoConfirmada: true, dataOvulacaoConfirmada });
+  expect(() => confirm('2026-01-03', '2025-01-04')).toThrow(/364 dias da cobertura/);
+  expect(() => confirm('2025-01-03', '2026-01-04')).toThrow(/366 dias da cobertura/);
+  // An embryo of another mare.
+  expect(confirm('2026-01-11', '2026-01-03').dataOvulacao).toBe('2026-01-03');
+});
+
 it('counts from the last heat, in whatever order its covers are entered', () => {
   const ovulation = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' };
   const again = cover(empty, { dataCobertura: '2025-03-31' });
@@ -83,7 +92,8 @@ it.each([
 });
 
 it('counts a mare due today as foaling soon until she has foaled or lost her foal, and her gestation up to that day', () => {
-  const due = cover(empty, { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' });
+  const ovulation = { ovulacaoConfirmada: true, dataOvulacaoConfirmada: '2025-03-10' };
+  const due = cover(empty, { dataCobertura: '2025-03-10', ...ovulation });
   expect(summarizeFichas([due]).foalingSoon).toBe(1);
   expect(summarizeFichas([{ ...due, status: 'vazia' }]).foalingSoon).toBe(0);
   const foaled = withFoaling(due, { ...createFoalingForm(), dataHoraParto: '2026-02-08T04:30' });

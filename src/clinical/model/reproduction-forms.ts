@@ -87,6 +87,9 @@ export function createCoverForm(recorded?: object) {
 /** A mare that is covered later than that after her ovulation, or her last cover, has come into heat again. */
 const COVERED_AFTER_OVULATION_DAYS = 10;
 
+/** However long a heat lasts in spring, and whenever the embryo of another mare is put in. */
+const LONGEST_HEAT_DAYS = 60;
+
 /** A foal that is born earlier doesn't live. */
 export const SHORTEST_GESTATION_DAYS = 300;
 
@@ -113,7 +116,10 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
-  refuseErrors({ dataCobertura: findOtherFoal(ficha, cover, recorded) });
+  refuseErrors({
+    dataCobertura: findOtherFoal(ficha, cover, recorded),
+    dataOvulacaoConfirmada: findOtherHeat(cover),
+  });
   const covered = { ...ficha, coberturas: putEntry(ficha.coberturas, cover) };
   if (!recorded) {
     const since = isOneOf(NOT_IN_FOAL, ficha.status) ? cover.dataCobertura : findAttempt(ficha);
@@ -125,6 +131,14 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
   const isEarlier = recorded.dataCobertura === since && cover.dataCobertura < since;
   const counted = countFromCovers(covered, isEarlier ? cover.dataCobertura : since);
   return { ...covered, ...counted, status: correctStatus(ficha, covered) };
+}
+
+/** Typed with last year's number in January, a mare covered yesterday was due in December, and announced no more. */
+function findOtherHeat({ dataCobertura, dataOvulacaoConfirmada }: ReproductionCover): string | undefined {
+  const days = Math.abs(gestationDays(dataCobertura, dataOvulacaoConfirmada));
+  return days > LONGEST_HEAT_DAYS
+    ? `Esta ovulação fica a ${days} dias da cobertura: confira as duas datas.`
+    : undefined;
 }
 
 /** A ficha holds one birth: that of the next foal would take its place, or leave no way to enter it. */
