@@ -46,11 +46,11 @@ const MANNERS = [
   '(/ )?(via )?(i ?v|e ?v|i ?m|s ?c|v ?o|oral|intravenosa|endovenosa|intramuscular|subcutanea|topica|retal)',
   '(bem |muito )?(lento|lentamente|devagar|rapido|profundo)',
   '(em )?(bolus|infusao( continua)?|jejum|dose unica)|na racao|(via|/) sonda( nasogastrica)?',
-  'se \\p{L}+ (for )?([<>]|acima de|abaixo de|maior que|menor que) [\\d.,]+',
+  'se \\p{L}+ (for )?([<>]|acima de|abaixo de|maior que|menor que) [\\d.,]+( °)?( c)?',
   'dar|fazer|aplicar|so|apenas|(no )?total|agora|(pela|de|a) (manha|tarde|noite)|sos|se necessario|se dor|se febre',
   // Of fluids, before "20 mL/h".
   'taxa|manutencao|(manter|correr)( a)?',
-  'as \\d+ : \\d\\d( h)?',
+  '(as \\d|\\d\\d) : \\d\\d( h)?',
   '/ (animal|aplicacao|dose|vez|telefone|via)',
   '(/ )?(sid|bid|tid|qid)|ao dia',
   '\\d+ (x|vez|vezes) (ao |/ )?(dia|d|semana)',
@@ -122,6 +122,8 @@ function spell(doseText: string): string {
   const inDigits = words.map((word) => NUMBERS.find((spellings) => spellings.includes(word))?.[0] ?? word);
   return ` ${inDigits.join(' ')} `
     .replaceAll(' p / ', ' para ')
+    .replaceAll(' c / ', ' com ')
+    .replaceAll(' s / n ', ' se necessario ')
     .replaceAll(' por ', ' / ')
     .replace(/(\d+)( \p{L}+)? e ([13]\/[248])(?= )/gu, '$1 $3$2')
     .replace(/(\p{L}) [-–]/gu, '$1 ;');

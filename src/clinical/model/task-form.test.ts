@@ -447,7 +447,7 @@ it.each([
   ['25mg/kg/IV/TID = 0,5mL', '0,5 ML, que são 0,01 FR'],
   ['1 cp 12/12', '1 CP, que são 0,1 FR'],
   ['3 mL por via nasogástrica', '3 ML, que são 0,06 FR'],
-  ['1 cp/dia com comida', '1 CP, que são 0,1 FR'],
+  ['1 cp/dia c/ comida', '1 CP, que são 0,1 FR'],
   ['25 mg/kg (10 mL SF)', undefined],
   ['2 mL p/ cada 10 kg', undefined],
   ['2 mL em cada lado', undefined],
