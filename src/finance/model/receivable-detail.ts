@@ -12,6 +12,8 @@ export interface BatchVisit {
   encounterDate: string;
   animalNames: string[];
   itemCount: number;
+  /** Corrected while the batch was closed elsewhere, it is another client's than the one who is billed; empty otherwise. */
+  otherClientName: string;
 }
 
 /** A charge as people work on it. */

@@ -136,7 +136,7 @@ export class ReceivablesReader {
     return presentIds((await stores[table].getById(id))?.chargeId);
   }
 
-  private async listBatchVisits({ encounterIds }: BatchClose): Promise<BatchVisit[]> {
+  private async listBatchVisits({ encounterIds, clientId }: BatchClose): Promise<BatchVisit[]> {
     const visits = await this.stores.encounters.getMany(encounterIds);
     const animalIds = [...visits.values()].flatMap((visit) => visit.animalIds);
     const nameAnimal = nameFrom((await this.stores.animals.getMany(animalIds)).values());
@@ -144,7 +144,8 @@ export class ReceivablesReader {
       [...visits.values()].map(async (visit) => {
         const { id, encounterNumber, encounterDate, animalNames } = nameAnimals(visit, nameAnimal);
         const items = await this.stores.encounterItems.listByEncounter(id);
-        return { id, encounterNumber, encounterDate, animalNames, itemCount: items.length };
+        const otherClientName = visit.clientId === clientId ? '' : visit.clientName;
+        return { id, encounterNumber, encounterDate, animalNames, itemCount: items.length, otherClientName };
       }),
     );
   }

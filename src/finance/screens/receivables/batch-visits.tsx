@@ -8,13 +8,14 @@ export function BatchVisits({ visits }: { visits: readonly BatchVisit[] }) {
       <h3>Atendimentos do lote</h3>
       {visits.length === 0 && <p className="muted">Nenhum atendimento encontrado para este lote.</p>}
       <ul className="charge-lines">
-        {visits.map(({ id, encounterNumber, encounterDate, animalNames, itemCount }) => (
+        {visits.map(({ id, encounterNumber, encounterDate, animalNames, itemCount, otherClientName }) => (
           <li key={id}>
             <b>#{encounterNumber}</b>
             <span>{formatDateBR(localDateOf(encounterDate))}</span>
             <span className="charge-lines__text">
               {animalNames.join(', ') || 'Animal não informado'}
               <span className="muted"> • {pluralize(itemCount, 'item', 'itens')}</span>
+              {otherClientName && <b> • Atenção: é de {otherClientName}</b>}
             </span>
           </li>
         ))}
