@@ -44,6 +44,20 @@ it('asks for day and time again where a stored start cannot be read', () => {
   });
 });
 
+it.each([
+  ['scheduled', '2026-01-08', true],
+  ['scheduled', '2026-12-30', false],
+  // Entered afterwards.
+  ['done', '2026-01-08', false],
+] as const)(
+  '%s for %s in January, an appointment is of the wrong year: %s',
+  (status, startDate, expected) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-04T10:00:00') });
+    const errors = validateAppointmentForm(aForm({ clientId: 'c1', status, startDate }));
+    expect(errors).toEqual(expected ? { startDate: expect.stringContaining('confira o ano') } : {});
+  },
+);
+
 it('names an appointment without a title after its type and animals', () => {
   const form = aForm({ title: ' ', type: 'vaccine', animalNames: ['Lua', 'Sol'], durationMinutes: '' });
   expect(buildAgendaAppointment(form, null, 'a')).toMatchObject({

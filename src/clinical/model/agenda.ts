@@ -1,4 +1,4 @@
-import { isCalendarDate, toLocalDateString } from '@/lib/dates.ts';
+import { isCalendarDate, isLongAgo, toLocalDateString } from '@/lib/dates.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { type NameAnimal, nameAnimals } from '@/patients/model/animal-names.ts';
@@ -66,6 +66,9 @@ export function validateAppointmentForm(
   form: AppointmentForm,
 ): Partial<Record<keyof AppointmentForm, string>> {
   return {
+    // Booked with last year's number in January, the visit was in no week that anybody looked at.
+    ...(isOneOf(['scheduled', 'confirmed'], form.status) &&
+      isLongAgo(form.startDate) && { startDate: 'Esta data passou há mais de seis meses: confira o ano.' }),
     ...(!isCalendarDate(form.startDate) && { startDate: 'Informe a data.' }),
     ...(!TIME_OF_DAY.test(form.startTime) && { startTime: 'Informe o horário.' }),
     ...(form.clientId === '' && { clientId: 'Selecione o cliente.' }),
