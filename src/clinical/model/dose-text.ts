@@ -33,7 +33,7 @@ const NUMBERS = [
   ['2', 'dois', 'duas'],
   ['3', 'tres'],
   ['4', 'quatro'],
-  ['1/2', 'meio', 'meia', '½'],
+  ['1/2', 'meio', 'meia', 'metade', '½'],
   // As a phone's keyboard offers them.
   ['1/4', '¼'],
   ['3/4', '¾'],
@@ -66,13 +66,13 @@ const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'gu');
  * given by, another number, or another thing that it is an amount of.
  */
 const CHANGES =
-  /^ (de|sf|soro|agua|abd|glicose) |[^\p{L} ]| (cada|kg|quilos?|h|horas?|min|amb[oa]s|metade|dobr\p{L}+|outr[oa]|mais|menos|max\p{L}*|minimo) /u;
+  /^ (de|sf|soro|agua|abd|glicose) |[^\p{L} ]| (cada|kg|quilos?|h|horas?|min|amb[oa]s|dobr\p{L}+|outr[oa]|mais|menos|max\p{L}*|minimo) /u;
 
 /** "1 comprimido de 20 mg" and "25 mg/kg 2,5 mL" say two things, without a sign between them. */
 const STRENGTH = /(?: de)? ([\d.,]+ (?:mg|mcg)(?: \/ [a-z]+)*)(?= )/g;
 
 const AMOUNT =
-  /^((?:\d+ )?\d\/[1-9]|[\d.,]+) (?:de )?(\p{L}+)((?: \/ (?:(?:\d+ )?kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
+  /^((?:\d+ )?\d\/[1-9]|[\d.,]+) (?:d[aeo] (?:1 )?)?(\p{L}+)((?: \/ (?:(?:\d+ )?kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
 
 /**
  * What a dose's text says. It is plain where nothing else stands there but how and when to give it: of "3 g em 500 mL de

@@ -410,6 +410,7 @@ it.each([
   ['1 1/2 comp', '1,5 CP, que são 0,15 FR'],
   ['1 e 1/2 comprimido', '1,5 CP, que são 0,15 FR'],
   ['meio comprimido', '0,5 CP, que são 0,05 FR'],
+  ['metade do comprimido', '0,5 CP, que são 0,05 FR'],
   ['um comprimido', '1 CP, que são 0,1 FR'],
   ['1 comprimido e meio', '1,5 CP, que são 0,15 FR'],
   ['¼ comp', '0,25 CP, que são 0,025 FR'],
