@@ -66,7 +66,7 @@ const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'gu');
  * given by, another number, or another thing that it is an amount of.
  */
 const CHANGES =
-  /^ (de|sf|soro|agua|abd|glicose) |[^\p{L} ]| (cada|kg|quilos?|h|horas?|min|amb[oa]s|dobr\p{L}+|outr[oa]|mais|menos|max\p{L}*|minimo) /u;
+  /^ (de|sf|rl|soro|ringer|agua|abd|glicose) |[^\p{L} ]| (cada|kg|quilos?|h|horas?|min|amb[oa]s|dobr\p{L}+|outr[oa]|mais|menos|max\p{L}*|minimo) /u;
 
 /** "1 comprimido de 20 mg" and "25 mg/kg 2,5 mL" say two things, without a sign between them. */
 const STRENGTH = /(?: de)? ([\d.,]+ (?:mg|mcg)(?: \/ [a-z]+)*)(?= )/g;
@@ -75,8 +75,8 @@ const AMOUNT =
   /^((?:\d+ )?\d\/[1-9]|[\d.,]+) (?:d[aeo] (?:1 )?)?(\p{L}+)((?: \/ (?:(?:\d+ )?kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
 
 /**
- * What a dose's text says. It is plain where nothing else stands there but how and when to give it: of "3 g em 500 mL de
- * soro", or of "10 a 15 mL", no amount may be relied on.
+ * What a dose's text says. It is plain where nothing else stands there that may change the amount: of "3 g em 500 mL de soro",
+ * or of "10 a 15 mL", none may be relied on.
  */
 export function readDose({ doseText = '', title }: { doseText?: string | undefined; title: string }) {
   const parts = spell(doseText)
@@ -89,7 +89,10 @@ export function readDose({ doseText = '', title }: { doseText?: string | undefin
   const read = parts.map(readAmount);
   const amounts = read.filter((amount) => amount !== undefined);
   const isSaidOnce = new Set(amounts.map(({ unit }) => unit)).size === amounts.length;
-  const isAlone = read[0] !== undefined && amounts.filter(({ unit }) => !unit.includes('/KG')).length === 1;
+  const [given, ...others] = amounts.filter(({ unit }) => !unit.includes('/KG'));
+  // Of "25 mg/kg (500 mL ringer)", the words tell of a diluent.
+  const isAlone =
+    read[0] !== undefined && others.length === 0 && (amounts.length === 1 || given?.rest === '');
   const remarks = read
     .map((amount, place) => amount?.rest ?? parts[place])
     .join(' ')
