@@ -3,7 +3,9 @@ import { OptionSelect } from '@/app/fields/option-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { UnitField } from '@/app/fields/unit-field.tsx';
 import { sumLotsByNumber } from '@/catalog/model/batch-quantities.ts';
+import { DEFAULT_STOCK_LOCATION_ID, resolveBatchLocationId } from '@/catalog/model/locations.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { formatQuantityPtBr, sumQuantities } from '@/catalog/model/quantity.ts';
 import { formatCostInput, parseMoneyInput } from '@/lib/money-input.ts';
 import { FormGrid, MoneyField, type SelectOption } from '@/ui/index.ts';
 import type { ProductFormState } from './use-product-form.ts';
@@ -88,7 +90,7 @@ function StockCount({ product: { field, stockField, mode }, record }: ProductIde
       <TextField {...field('minimumStock')} className="c3" label="Estoque mínimo" inputMode="decimal" />
       <TextField {...field('reorderPoint')} className="c3" label="Ponto de reposição" inputMode="decimal" />
       <TextField
-        {...stockField('stockQuantity', COUNT_HELP)}
+        {...stockField('stockQuantity', `${record ? describeAway(record) : ''}${COUNT_HELP}`)}
         id="catalog-detail-stock-quantity"
         className="c6"
         label="Saldo estoque total"
@@ -116,6 +118,15 @@ function StockCount({ product: { field, stockField, mode }, record }: ProductIde
       )}
     </FormGrid>
   );
+}
+
+/** Whoever had counted the fridge typed only that, and the vaccines in the car were gone. */
+function describeAway({ batches, stockUnit }: Product): string {
+  const away = batches.filter((lot) => resolveBatchLocationId(lot) !== DEFAULT_STOCK_LOCATION_ID);
+  const quantity = sumQuantities(away.map((lot) => lot.quantity));
+  return quantity > 0
+    ? `Inclui o que está fora da clínica: ${formatQuantityPtBr(quantity)} ${stockUnit}. `
+    : '';
 }
 
 function listLots({ batches, stockUnit }: Product): SelectOption[] {
