@@ -326,11 +326,7 @@ export class ClinicMonth {
     // What is received is booked on that day: one of last month would change its book, as somebody asked for.
     const isOfLastMonth = monthOfDate(dueAt) < monthOfDate(todayLocalDate());
     const { loadAlreadyPaid } = clinic.encountersUseCases;
-    const proposed = createFinalizeForm(
-      await loadAlreadyPaid.findOwedDates(visit.id, total),
-      await loadAlreadyPaid.findAgreedMethod(visit.id),
-      await loadAlreadyPaid.findPaidInstallments(visit.id, total),
-    );
+    const proposed = createFinalizeForm(await loadAlreadyPaid.findAgreedTerms(visit.id, total));
     const typed = [
       { method: random.pick(['pix', 'credit_card']) },
       random.pick([{}, { billingType: 'installment', installmentsCount: random.between(2, 3) }] as const),

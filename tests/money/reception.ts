@@ -123,10 +123,8 @@ export class Reception {
     const items = await encounterItems.listByEncounter(id);
     const { total } = computeVisitTotals(await this.find(id), items, KM_RATE);
     const reviewed = { total, ...(await encountersUseCases.loadAlreadyPaid.execute(id, total)) };
-    const owedDates = await encountersUseCases.loadAlreadyPaid.findOwedDates(id, total);
-    const agreedMethod = await encountersUseCases.loadAlreadyPaid.findAgreedMethod(id);
-    const paid = await encountersUseCases.loadAlreadyPaid.findPaidInstallments(id, total);
-    const form = changeFinalizeForm(createFinalizeForm(owedDates, agreedMethod, paid), typed);
+    const agreed = await encountersUseCases.loadAlreadyPaid.findAgreedTerms(id, total);
+    const form = changeFinalizeForm(createFinalizeForm(agreed), typed);
     const now = new Date().toISOString();
     const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), now);
     const terms = { encounterId: id, reviewed, plan, form, kmRate: KM_RATE };

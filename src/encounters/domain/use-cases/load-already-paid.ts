@@ -1,8 +1,6 @@
 import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
-import { MONEY_PAYMENT_METHODS, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
-import { isOneOf } from '@/lib/values.ts';
-import { listOwedDates, listPaidInstallments } from '../model/owed-dates.ts';
+import { type AgreedTerms, readAgreedTerms } from '../model/agreed-terms.ts';
 import type { Payer } from '../model/planned-installments.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
@@ -36,23 +34,15 @@ export class LoadAlreadyPaidUseCase {
     return billed.map(({ clientId }) => clientId);
   }
 
-  /** When the visit was to be paid before it was corrected; nothing where it was. `total`: of the next bill. */
-  async findOwedDates(encounterId: string, total: number): Promise<readonly string[]> {
-    const earlier = await this.findEarlierBill(encounterId, total);
-    return earlier ? listOwedDates(earlier) : [];
-  }
-
-  /** What the first of its installments asked for that are paid. */
-  async findPaidInstallments(encounterId: string, total: number): Promise<readonly number[]> {
-    const earlier = await this.findEarlierBill(encounterId, total);
-    return earlier ? listPaidInstallments(earlier) : [];
-  }
-
-  /** By what the visit was to be paid before it was corrected. */
-  async findAgreedMethod(encounterId: string): Promise<MoneyPaymentMethod | undefined> {
-    const encounter = await this.deps.stores.encounters.getById(encounterId);
-    const method = encounter && readReopenedFinancialContext(encounter)?.previousPaymentMethod;
-    return isOneOf(MONEY_PAYMENT_METHODS, method) ? method : undefined;
+  /** `total`: of the next bill. */
+  async findAgreedTerms(encounterId: string, total: number): Promise<Partial<AgreedTerms>> {
+    const { stores, charges } = this.deps;
+    const encounter = await stores.encounters.getById(encounterId);
+    if (!encounter) return {};
+    // The bills of several owners aren't taken up, but what was agreed with them holds.
+    const earlier = (await charges.findToTakeUp(encounter, total)) ?? (await charges.findReopened(encounter));
+    const method = readReopenedFinancialContext(encounter)?.previousPaymentMethod;
+    return earlier ? readAgreedTerms(earlier, method) : {};
   }
 
   /**
@@ -97,13 +87,5 @@ export class LoadAlreadyPaidUseCase {
     // With a part of its visits, an amount would be given once more for the others.
     const others = await encounters.getMany(batch.encounterIds.filter((id) => !encounterIds.includes(id)));
     return [...others.values()].every(({ status }) => status === 'cancelled') ? batch : undefined;
-  }
-
-  private async findEarlierBill(encounterId: string, total: number) {
-    const { stores, charges } = this.deps;
-    const encounter = await stores.encounters.getById(encounterId);
-    if (!encounter) return undefined;
-    // The bills of several owners aren't taken up, but what was agreed with them holds.
-    return (await charges.findToTakeUp(encounter, total)) ?? (await charges.findReopened(encounter));
   }
 }

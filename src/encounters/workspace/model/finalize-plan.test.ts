@@ -73,14 +73,16 @@ describe('one payment', () => {
 
   it('stays owed since its day where a corrected visit was, unless it is paid now after all', () => {
     const terms = { ...NOTHING_PAID, total: 100 };
-    const owed = createFinalizeForm(['2026-02-10']);
+    const owed = createFinalizeForm({ dueDates: ['2026-02-10'] });
     const read = (form: FinalizeForm) => buildFinalizePlan(form, terms, [], new Date().toISOString());
     expect(read(owed)).toMatchObject({ openAmount: 100, installments: [{ dueAt: '2026-02-10' }] });
     const paid = changeFinalizeForm(owed, { paymentType: 'cash_sale' });
     expect(read(paid)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
     expect(read(changeFinalizeForm(owed, { method: 'cash' }))).toMatchObject({ receivedNow: 100 });
-    expect(read(createFinalizeForm(['2026-02-10'], 'cash'))).toMatchObject({ openAmount: 100 });
-    const dueLater = createFinalizeForm([addDays(todayLocalDate(), 8)]);
+    expect(read(createFinalizeForm({ dueDates: ['2026-02-10'], method: 'cash' }))).toMatchObject({
+      openAmount: 100,
+    });
+    const dueLater = createFinalizeForm({ dueDates: [addDays(todayLocalDate(), 8)] });
     expect(read(changeFinalizeForm(dueLater, { method: 'cash' }))).toMatchObject({ openAmount: 100 });
   });
 
@@ -94,7 +96,7 @@ describe('one payment', () => {
       addDays(todayLocalDate(), 5),
     ],
   ])('stays owed where it %s', (_, changes, dueAt) => {
-    const form = changes.reduce(changeFinalizeForm, createFinalizeForm(['2026-02-10']));
+    const form = changes.reduce(changeFinalizeForm, createFinalizeForm({ dueDates: ['2026-02-10'] }));
     const bill = { ...NOTHING_PAID, total: 100 };
     expect(buildFinalizePlan(form, bill, [], new Date().toISOString())).toMatchObject({
       openAmount: 100,
@@ -137,7 +139,7 @@ describe('several installments', () => {
   it('keeps those of a corrected visit due as agreed; what is paid after all is paid today', () => {
     const bill = { ...NOTHING_PAID, total: 90 };
     const agreed = ['2026-01-10', '2026-02-09', '2026-03-11'];
-    const form = changeFinalizeForm(createFinalizeForm(agreed), { method: 'cash' });
+    const form = changeFinalizeForm(createFinalizeForm({ dueDates: agreed }), { method: 'cash' });
     const lines = splitIntoLines(form, bill);
     expect(buildFinalizePlan(form, bill, lines, NOW)).toMatchObject({
       openAmount: 90,
@@ -156,7 +158,10 @@ describe('several installments', () => {
     ['less than what was paid is split anew', 90, 100, [30, 30, 30]],
     ['as is what was given back since', 330, 50, [110, 110, 110]],
   ])('keeps installments that were paid: %s', (_, total, alreadyPaid, amounts) => {
-    const form = createFinalizeForm(['2026-01-10', '2026-02-09', '2026-03-11'], 'pix', [100]);
+    const form = createFinalizeForm({
+      dueDates: ['2026-01-10', '2026-02-09', '2026-03-11'],
+      paidInstallments: [100],
+    });
     const lines = splitIntoLines(form, { ...NOTHING_PAID, total, alreadyPaid });
     expect(lines.map(({ amount }) => amount)).toEqual(amounts);
   });

@@ -1,3 +1,4 @@
+import type { AgreedTerms } from '@/encounters/domain/model/agreed-terms.ts';
 import {
   findUndatedLine,
   findWrongTerm,
@@ -77,27 +78,23 @@ export interface FinalizePlan {
 export type EditedLine = Omit<InstallmentLine, 'autoSettle'> & { autoSettle?: boolean };
 
 /**
- * `owedDates`: of a visit that was billed before and not paid. Proposed as a PIX of today, whose money is there at once, a
- * debt would be gone with every correction. `agreedMethod`: by which it is to be paid. Proposed as a PIX, what was to be paid
- * in cash on Friday would count as received on Monday, once somebody put its method right.
+ * By the terms of a visit that was billed before and not paid. Proposed as a PIX of today, whose money is there at once, a debt
+ * would be gone with every correction; by another method than agreed, once somebody puts that right on the day after.
  */
-export function createFinalizeForm(
-  owedDates: readonly string[] = [],
-  agreedMethod: MoneyPaymentMethod = 'pix',
-  paidInstallments: readonly number[] = [],
-): FinalizeForm {
-  const [firstDueAt = todayLocalDate(), secondDueAt] = owedDates;
+export function createFinalizeForm(agreed: Partial<AgreedTerms> = {}): FinalizeForm {
+  const { dueDates = [], paidInstallments = [], method = 'pix' } = agreed;
+  const [firstDueAt = todayLocalDate(), secondDueAt] = dueDates;
   return {
     paymentType: 'receivable',
-    method: owedDates.length > 0 ? agreedMethod : 'pix',
-    paymentCondition: owedDates.length > 0 ? '' : AT_ONCE,
+    method,
+    paymentCondition: dueDates.length > 0 ? '' : AT_ONCE,
     billingType: secondDueAt ? 'installment' : 'single',
     firstDueAt,
     unreadableDate: '',
-    installmentsCount: Math.max(1, owedDates.length),
+    installmentsCount: Math.max(1, dueDates.length),
     installmentIntervalDays: (secondDueAt && daysBetweenIsoDates(secondDueAt, firstDueAt)) || 30,
     receivesNow: false,
-    owedSince: owedDates[0] ?? '',
+    owedSince: dueDates[0] ?? '',
     paidInstallments,
     isPaidByMethod: false,
     receivedPart: null,

@@ -53,11 +53,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       const { loadAlreadyPaid } = encountersUseCases;
       return {
         before: await loadAlreadyPaid.execute(encounter.id, total),
-        proposed: createFinalizeForm(
-          await loadAlreadyPaid.findOwedDates(encounter.id, total),
-          await loadAlreadyPaid.findAgreedMethod(encounter.id),
-          await loadAlreadyPaid.findPaidInstallments(encounter.id, total),
-        ),
+        proposed: createFinalizeForm(await loadAlreadyPaid.findAgreedTerms(encounter.id, total)),
         formerPayer: await loadAlreadyPaid.findFormerPayer(encounter.id, total),
         billedClients: await loadAlreadyPaid.findBilledClients(encounter.id),
         obstacle: await loadAlreadyPaid.findObstacle(encounter.id),

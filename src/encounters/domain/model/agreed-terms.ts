@@ -1,22 +1,34 @@
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { MONEY_PAYMENT_METHODS, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
+import { isOneOf } from '@/lib/values.ts';
 
 type Bill = Pick<ChargeRecords, 'charge' | 'installments'>;
 type Installments = ChargeRecords['installments'];
 
-/** When the installments of a bill are due, paid ones too, as long as several are owed: the next plan asks for the whole bill. */
-export function listOwedDates(bill: Bill): string[] {
-  const unpaid = listDays(listUnpaid(bill));
-  return unpaid.length > 1 ? listDays(listBilled(bill)) : unpaid;
+/** How a visit was to be paid before it was corrected, where it wasn't. */
+export interface AgreedTerms {
+  /** Of its installments; of paid ones too, as long as several are owed: the next plan asks for the whole bill. */
+  dueDates: readonly string[];
+  /** What the first of them asked for that are paid. */
+  paidInstallments: readonly number[];
+  method: MoneyPaymentMethod;
 }
 
-/** What those of them asked for that come before the first unpaid one. */
-export function listPaidInstallments(bill: Bill): number[] {
-  const [firstUnpaid = ''] = listDays(listUnpaid(bill));
-  const billed = listBilled(bill);
-  return listOwedDates(bill)
-    .filter((day) => day < firstUnpaid)
-    .map((day) => sumMoney(billed.filter(({ dueAt }) => dueAt.startsWith(day)).map(({ amount }) => amount)));
+export function readAgreedTerms(bill: Bill, method: unknown): Partial<AgreedTerms> {
+  const [unpaid, billed] = [listDays(listUnpaid(bill)), listBilled(bill)];
+  const [firstUnpaid] = unpaid;
+  if (firstUnpaid === undefined) return {};
+  const dueDates = unpaid.length > 1 ? listDays(billed) : unpaid;
+  return {
+    dueDates,
+    paidInstallments: dueDates
+      .filter((day) => day < firstUnpaid)
+      .map((day) =>
+        sumMoney(billed.filter(({ dueAt }) => dueAt.startsWith(day)).map(({ amount }) => amount)),
+      ),
+    ...(isOneOf(MONEY_PAYMENT_METHODS, method) && { method }),
+  };
 }
 
 /** Each once: corrected before, a bill asks for the rest of a part payment beside it. */

@@ -1,6 +1,6 @@
 import { aCharge, anInstallment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
-import { listOwedDates, listPaidInstallments } from './owed-dates.ts';
+import { readAgreedTerms } from './agreed-terms.ts';
 
 const [JANUARY, FEBRUARY, MARCH] = ['2026-01-10', '2026-02-10', '2026-03-10'] as const;
 
@@ -52,8 +52,8 @@ it.each([
       anInstallment({ id: `${place}`, amount: 100, totalDue: 100, dueAt, paidAmount }),
     );
     const bill = { charge: aCharge({ status: 'partial' }), installments };
-    expect(listOwedDates(bill)).toEqual(days);
-    expect(listPaidInstallments(bill)).toEqual(paid);
+    const { dueDates = [], paidInstallments = [] } = readAgreedTerms(bill, 'pix');
+    expect([dueDates, paidInstallments]).toEqual([days, paid]);
   },
 );
 
@@ -67,5 +67,5 @@ it('passes over the days of before an earlier correction, also where a payment w
     anInstallment({ ...ofBill, id: 'added', dueAt: MARCH, cancelledAt: reopened, createdAt: reopened }),
   ];
   const charge = aCharge({ status: 'cancelled', cancelledAt: reopened });
-  expect(listOwedDates({ charge, installments })).toEqual([FEBRUARY, MARCH]);
+  expect(readAgreedTerms({ charge, installments }, 'pix')).toMatchObject({ dueDates: [FEBRUARY, MARCH] });
 });
