@@ -66,7 +66,8 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
     isAsked:
       new Set(told ? [told, ...others] : others).size > 1 ||
       ((sold !== undefined || isGuessed) && others.length === 0) ||
-      (isTypedFromPaper(item) && costsAsOne(item.xmlUnitCost, conversionFactor, product)),
+      ((isTypedFromPaper(item) || isPiece(purchaseUnit)) &&
+        costsAsOne(item.xmlUnitCost, conversionFactor, product)),
   };
 }
 
@@ -78,7 +79,8 @@ function costsAsMany(unitCost: number, product: Product): boolean {
 
 /**
  * Whoever picks a vaccine that was bought by the box finds "CX" filled in: 25 doses, typed at the price of one, came in as
- * 625. A box that is only cheap costs more than one of its pieces, and a free one nothing.
+ * 625. A supplier's "UN" may be a vial of ten as well as a single one of their box. A box that is only cheap costs more than
+ * one of its pieces, and a free one nothing.
  */
 function costsAsOne(cost: number, conversionFactor: number, product: Product): boolean {
   const known = getProductUnitCost(product);

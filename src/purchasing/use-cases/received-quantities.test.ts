@@ -262,6 +262,12 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     ['asked', 24, 48],
   ],
   [
+    'doses that cost as much as one, though their supplier calls them "UN" like a vial, once somebody has said so',
+    { ...VACCINE, lastCost: 6 },
+    [pieces(3, PIECE), { ...pieces(3, PIECE), factor: '1' }, pieces(3, PIECE)],
+    ['asked', 3, 6],
+  ],
+  [
     'vials as an earlier program learned them',
     { ...VACCINE, ...learnedBefore('UN', 10) },
     [pieces(5, PIECE)],
