@@ -67,7 +67,8 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
       new Set(told ? [told, ...others] : others).size > 1 ||
       ((sold !== undefined || isGuessed) && others.length === 0) ||
       ((isTypedFromPaper(item) || isPiece(purchaseUnit)) &&
-        costsAsOne(item.xmlUnitCost, conversionFactor, product)),
+        costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
+      isOfBox(item, conversionFactor, product),
   };
 }
 
@@ -86,6 +87,19 @@ function costsAsOne(cost: number, conversionFactor: number, product: Product): b
   const known = getProductUnitCost(product);
   const counted = cost / conversionFactor;
   return counted > 0 && counted < known && isOneMistyped(counted, known) && !isOneMistyped(cost, known);
+}
+
+/** Ten free doses came in as ten boxes of 25: by its barcode one is a piece of the box, and can't hold as many. */
+function isOfBox({ ean }: PurchaseDocumentItem, conversionFactor: number, { packagings }: Product): boolean {
+  const code = normalizeGtin(ean);
+  return packagings.some(
+    ({ gtin, gtinTributary, conversionFactorToBase }) =>
+      conversionFactor > 1 &&
+      conversionFactorToBase === conversionFactor &&
+      code !== '' &&
+      normalizeGtin(gtinTributary) === code &&
+      normalizeGtin(gtin) !== code,
+  );
 }
 
 /**

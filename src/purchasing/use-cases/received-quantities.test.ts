@@ -268,6 +268,16 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     ['asked', 3, 6],
   ],
   [
+    'free doses of a box only once somebody has said that they are loose',
+    { ...VACCINE, ean: BOX, purchaseUnit: 'CX' },
+    [
+      { unit: 'CX', quantity: 1, ean: BOX, taxed: { unit: 'DOSE', quantity: 10, ean: PIECE } },
+      { ...pieces(3, PIECE), cfop: '5910' },
+      { ...pieces(3, PIECE), cfop: '5910', factor: '1' },
+    ],
+    [10, 'asked', 13],
+  ],
+  [
     'vials as an earlier program learned them',
     { ...VACCINE, ...learnedBefore('UN', 10) },
     [pieces(5, PIECE)],
