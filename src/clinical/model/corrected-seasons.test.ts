@@ -29,8 +29,8 @@ interface Entry {
 const dateOf = (day: number) => addDays('2025-09-10', day);
 const SLIPS = [-365, -30, -7, -1, 1, 7, 30];
 
-const slip = (day: number, act: (date: string, days: number) => Act) =>
-  Object.fromEntries(SLIPS.map((days) => [`${days} days off`, act(dateOf(day + days), days)]));
+const slip = (day: number, act: (date: string, days: number) => Act, slips = SLIPS) =>
+  Object.fromEntries(slips.map((days) => [`${days} days off`, act(dateOf(day + days), days)]));
 
 function cover(day: number, ovulation?: number): Entry {
   const typed = (changes: Partial<CoverForm>): Act => {
@@ -85,7 +85,9 @@ function foal(day: number): Entry {
     (date: string): Act =>
     (ficha) =>
       withFoaling(ficha, { ...createFoalingForm(ficha.parto), dataHoraParto: `${date}T04:30` });
-  return { day, right: on(dateOf(day)), wrong: slip(day, on) };
+  // Of another year, before her cover, it is refused.
+  const slips = SLIPS.filter((days) => days !== -365);
+  return { day, right: on(dateOf(day)), wrong: slip(day, on, slips) };
 }
 
 const mark = (day: number, status: ReproductionFichaStatus): Entry => ({

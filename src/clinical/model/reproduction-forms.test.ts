@@ -121,6 +121,20 @@ it('corrects the birth of a foal, and leaves the mare as she is by then', () => 
   expect(corrected).toEqual({ ...foaled, status: 'em_estro', parto });
 });
 
+it('takes no birth of the year before for that of a mare that was covered only after it', () => {
+  vi.setSystemTime(new Date('2027-01-02T12:30:00'));
+  const bear = (ficha: ReproductionFicha, day: string) =>
+    withFoaling(ficha, { ...createFoalingForm(ficha.parto), dataHoraParto: `${day}T03:20` });
+  const covered = cover(empty, { dataCobertura: '2026-01-25' });
+  const refusal = /antes da cobertura de 25\/01\/2026: confira o ano/;
+  expect(() => bear(covered, '2026-01-02')).toThrow(refusal);
+  const foaled = bear(covered, '2027-01-02');
+  expect(foaled.parto?.diasGestacao).toBe(342);
+  expect(() => bear(foaled, '2026-01-02')).toThrow(refusal);
+  // Her foal heat was entered first.
+  expect(bear(cover(empty, { dataCobertura: '2026-12-28' }), '2026-12-20').status).toBe('parida');
+});
+
 it('takes nothing of the next foal into a ficha that has its birth, but a cover of before it that is entered late', () => {
   const pregnant = cover(empty, { dataCobertura: '2025-03-10' });
   const foaled = withFoaling(pregnant, { ...createFoalingForm(), dataHoraParto: '2026-02-05T23:30' });

@@ -1,4 +1,4 @@
-import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
+import { isLongAgo, localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatDateBR } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
@@ -375,6 +375,7 @@ export const FOALING_NUMBERS: NumberLabels<FoalingForm> = { pesoNascimento: 'Pes
 export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): ReproductionFicha {
   const recorded = ficha.parto ?? undefined;
   const dataHoraParto = toInstant(form.dataHoraParto) ?? recorded?.dataHoraParto ?? new Date().toISOString();
+  refuseErrors({ dataHoraParto: findMistypedYear(ficha, localDateOf(dataHoraParto)) });
   const days = gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, dataHoraParto);
   const foaling: ReproductionFoaling = {
     tempoExpulsaoPlacenta: null,
@@ -394,6 +395,18 @@ export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): Reprod
     pesoNascimento: parseLocaleDecimal(form.pesoNascimento),
   };
   return { ...ficha, parto: foaling, status: recorded ? ficha.status : 'parida' };
+}
+
+/**
+ * Typed with last year's number in January, a foal was born before its mare was covered, and she was still announced as
+ * due. A birth of these days may well be entered after the cover of her foal heat.
+ */
+function findMistypedYear({ coberturas, parto }: ReproductionFicha, born: string): string | undefined {
+  const isChanged = parto === null || localDateOf(parto.dataHoraParto) !== born;
+  const [first] = coberturas.map(({ dataCobertura }) => dataCobertura).sort(compareCodeUnits);
+  return isChanged && isLongAgo(born) && first !== undefined && born < first
+    ? `Este parto fica antes da cobertura de ${formatDateBR(first)}: confira o ano.`
+    : undefined;
 }
 
 const NO_VETERINARIAN = { veterinarioId: '', veterinarioNome: '' } as const;
