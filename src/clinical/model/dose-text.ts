@@ -45,7 +45,7 @@ const NUMBERS = [
 const MANNERS = [
   '(/ )?(via )?(i ?v|e ?v|i ?m|s ?c|v ?o|oral|intravenosa|endovenosa|intramuscular|subcutanea|topica|retal)',
   '(bem |muito )?(lento|lentamente|devagar|rapido|profundo)',
-  '(em )?(bolus|infusao( continua)?|jejum|dose unica)|na racao|(via|/) sonda( nasogastrica)?',
+  '(em )?(bolus(?!.* / (h|min))|infusao( continua)?|jejum|dose unica)|na racao|(via|/) sonda( nasogastrica)?',
   'se \\p{L}+ (for )?([<>]|acima de|abaixo de|maior que|menor que) [\\d.,]+( °)?( c)?',
   'dar|fazer|aplicar|so|apenas|(no )?total|agora|(pela|de|a) (manha|tarde|noite)|sos|se necessario|se dor|se febre',
   // Of fluids, before "20 mL/h".
@@ -63,16 +63,17 @@ const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'gu');
 
 /**
  * Whatever else is said after the only amount of a dose, "na veia, avisar se vomitar", leaves it as it is: but for what it is
- * given by, another number, or another thing that it is an amount of.
+ * given by, in how many parts or places, another number, or another thing that it is an amount of.
  */
 const CHANGES =
-  /^ (de|sf|rl|soro|ringer|agua|abd|glicose) |[^\p{L} ]| (cada|kg|quilos?|h|horas?|min|amb[oa]s|dobr\p{L}+|outr[oa]|mais|menos|max\p{L}*|minimo) /u;
+  /^ (d[aeo]|sf|rl|soro|ringer|agua|abd|glicose) |[^\p{L} ]| (cada|kg|quilos?|h|horas?|min|amb[oa]s|n[oa]s|divid\p{L}+|dobr\p{L}+|efeito|outr[oa]|mais|menos|max\p{L}*|minimo) /u;
 
 /** "1 comprimido de 20 mg" and "25 mg/kg 2,5 mL" say two things, without a sign between them. */
 const STRENGTH = /(?: de)? ([\d.,]+ (?:mg|mcg)(?: \/ [a-z]+)*)(?= )/g;
 
+/** It begins with a digit: of "25 mg/kg,2 mL", the ",2" is no fifth. */
 const AMOUNT =
-  /^((?:\d+ )?\d\/[1-9]|[\d.,]+) (?:d[aeo] (?:1 )?)?(\p{L}+)((?: \/ (?:(?:\d+ )?kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
+  /^((?:\d+ )?\d\/[1-9]|\d[\d.,]*) (?:d[aeo] (?:1 )?)?(\p{L}+)((?: \/ (?:(?:\d+ )?kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
 
 /**
  * What a dose's text says. It is plain where nothing else stands there that may change the amount: of "3 g em 500 mL de soro",
@@ -90,9 +91,11 @@ export function readDose({ doseText = '', title }: { doseText?: string | undefin
   const amounts = read.filter((amount) => amount !== undefined);
   const isSaidOnce = new Set(amounts.map(({ unit }) => unit)).size === amounts.length;
   const [given, ...others] = amounts.filter(({ unit }) => !unit.includes('/KG'));
-  // Of "25 mg/kg (500 mL ringer)", the words tell of a diluent.
+  // Of "25 mg/kg (500 mL ringer)" and "25 mg/kg em soro (500 mL)", the words tell of a diluent.
   const isAlone =
-    read[0] !== undefined && others.length === 0 && (amounts.length === 1 || given?.rest === '');
+    others.length === 0 &&
+    read.slice(0, read.indexOf(given)).every((amount) => amount?.rest === '') &&
+    (amounts.length === 1 || given?.rest === '');
   const remarks = read
     .map((amount, place) => amount?.rest ?? parts[place])
     .join(' ')
@@ -116,7 +119,7 @@ function namesOf(title: string): RegExp {
   const initials = words.map(([letter]) => letter).join('');
   const isShort = /^[^aeiou]{2,}$/.test(initials) && !findUnit(initials);
   const names = isShort ? [...words, initials] : words;
-  return new RegExp(`(?<= )(?<!/ )(?:de )?(?:${names.join('|') || '$'})(?: [\\d.,]+ %)?(?= )`, 'g');
+  return new RegExp(`(?<= )(?<!/ )(?:d[aeo] )?(?:${names.join('|') || '$'})(?: [\\d.,]+ %)?(?= )`, 'g');
 }
 
 /** "Um comprimido e meio, 12/12h" as " 1 1/2 comprimido , 12/12 h ". */

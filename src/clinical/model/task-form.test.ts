@@ -456,6 +456,14 @@ it.each([
   ['2 mL em cada lado', undefined],
   ['1 comprimido hoje, amanhã metade', undefined],
   ['3 g (500 mL glicofisiológico)', undefined],
+  ['25 mg/kg diluído em soro (500 mL)', undefined],
+  ['25 mg/kg,2 mL', undefined],
+  ['2 mL em bolus, manutenção 1 mL/h', undefined],
+  ['10 mL dividido manhã e noite', undefined],
+  ['2 mL nos joelhos', undefined],
+  ['10 mL da solução diluída', undefined],
+  ['10 mL da dipirona', '10 ML, que são 0,2 FR'],
+  ['10 mL até efeito', undefined],
 ])('of what visits also sell by the millilitre or the tablet, "%s" takes %s', (doseText, taken) => {
   const saleUnits = [
     { id: 'u1', saleUnit: 'UN', conversionFactorToBase: 1, price: 63, isDefault: true },
