@@ -78,10 +78,10 @@ export function validateVaccineForm(form: VaccineForm): VaccineFormErrors {
     ...(!form.animalId && { animalId: 'Selecione o animal.' }),
     ...(!form.vaccineName.trim() && { vaccineName: 'Informe o nome da vacina.' }),
     ...(!form.appliedAt && { appliedAt: 'Informe a data de aplicação.' }),
-    // Typed with last year's number in January, it would be certified as overdue.
+    // Of a yearly booster typed with this year's number, or last year's in January, it would be certified as overdue.
     ...(form.nextBoosterAt &&
-      form.nextBoosterAt < form.appliedAt && {
-        nextBoosterAt: 'O próximo reforço não pode ser anterior à aplicação.',
+      form.nextBoosterAt <= form.appliedAt && {
+        nextBoosterAt: 'O próximo reforço não pode ser anterior à aplicação, nem do mesmo dia.',
       }),
   };
 }

@@ -34,15 +34,15 @@ it('keeps what was changed elsewhere, also over a removal and its undo', async (
   );
 });
 
-it('refuses a record that names no animal or vaccine, or whose booster was due before it was given', async () => {
+it('refuses a record that names no animal or vaccine, or whose booster was due by the day it was given', async () => {
   const { vacinasUseCases, outbox } = await openTestClinic();
-  const form = { ...createEmptyVaccineForm(), appliedAt: '2027-01-02', nextBoosterAt: '2026-07-01' };
+  const form = { ...createEmptyVaccineForm(), appliedAt: '2027-01-02', nextBoosterAt: '2027-01-02' };
   expect(await vacinasUseCases.saveVaccineRecord.execute({ form, changes: {}, currentUser })).toMatchObject({
     success: false,
     errors: {
       animalId: 'Selecione o animal.',
       vaccineName: 'Informe o nome da vacina.',
-      nextBoosterAt: 'O próximo reforço não pode ser anterior à aplicação.',
+      nextBoosterAt: 'O próximo reforço não pode ser anterior à aplicação, nem do mesmo dia.',
     },
   });
   expect(await outbox.listAll()).toEqual([]);

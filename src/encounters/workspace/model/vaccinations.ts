@@ -78,8 +78,8 @@ export function findBoosterError(vaccinations: readonly Vaccination[]): string |
     const { animal, appliedAt, nextBoosterAt } = vaccination;
     const which = `${animal.name} para ${vaccineNameOf(vaccination)}`;
     if (!nextBoosterAt) return `Informe a próxima vacinação de ${which}.`;
-    if (nextBoosterAt < appliedAt) {
-      return `A próxima vacinação de ${which} não pode ser anterior à aplicação.`;
+    if (nextBoosterAt <= appliedAt) {
+      return `A próxima vacinação de ${which} não pode ser anterior à aplicação, nem do mesmo dia.`;
     }
   }
   return undefined;
