@@ -66,7 +66,8 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
     isAsked:
       new Set(told ? [told, ...others] : others).size > 1 ||
       ((sold !== undefined || isGuessed) && others.length === 0) ||
-      ((isTypedFromPaper(item) || isPiece(purchaseUnit)) &&
+      (counted === undefined &&
+        (isTypedFromPaper(item) || isPiece(purchaseUnit)) &&
         costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
       isOfBox(item, conversionFactor, product),
   };
