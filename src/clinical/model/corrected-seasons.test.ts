@@ -29,6 +29,9 @@ interface Entry {
 const dateOf = (day: number) => addDays('2025-09-10', day);
 const SLIPS = [-365, -30, -7, -1, 1, 7, 30];
 
+/** Of another year, before her cover, a foal that is found or born is refused. */
+const SLIPS_OF_FOALS = SLIPS.filter((days) => days !== -365);
+
 const slip = (day: number, act: (date: string, days: number) => Act, slips = SLIPS) =>
   Object.fromEntries(slips.map((days) => [`${days} days off`, act(dateOf(day + days), days)]));
 
@@ -70,11 +73,12 @@ function scan(day: number, found: keyof typeof FINDINGS): Entry {
     return (ficha, id = '') => withExam(ficha, { ...form, id }, {});
   };
   const others = Object.entries(FINDINGS).filter(([name]) => name !== found);
+  const slips = 'presencaEmbriao' in FINDINGS[found] ? SLIPS_OF_FOALS : SLIPS;
   return {
     day,
     right: typed(FINDINGS[found]),
     wrong: {
-      ...slip(day, (dataExame) => typed({ ...FINDINGS[found], dataExame })),
+      ...slip(day, (dataExame) => typed({ ...FINDINGS[found], dataExame }), slips),
       ...Object.fromEntries(others.map(([name, changes]) => [`${name} found`, typed(changes)])),
     },
   };
@@ -85,9 +89,7 @@ function foal(day: number): Entry {
     (date: string): Act =>
     (ficha) =>
       withFoaling(ficha, { ...createFoalingForm(ficha.parto), dataHoraParto: `${date}T04:30` });
-  // Of another year, before her cover, it is refused.
-  const slips = SLIPS.filter((days) => days !== -365);
-  return { day, right: on(dateOf(day)), wrong: slip(day, on, slips) };
+  return { day, right: on(dateOf(day)), wrong: slip(day, on, SLIPS_OF_FOALS) };
 }
 
 const mark = (day: number, status: ReproductionFichaStatus): Entry => ({

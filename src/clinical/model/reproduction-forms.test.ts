@@ -121,13 +121,16 @@ it('corrects the birth of a foal, and leaves the mare as she is by then', () => 
   expect(corrected).toEqual({ ...foaled, status: 'em_estro', parto });
 });
 
-it('takes no birth of the year before for that of a mare that was covered only after it', () => {
+it('takes no birth and no embryo of the year before for those of a mare that was covered only after it', () => {
   vi.setSystemTime(new Date('2027-01-02T12:30:00'));
   const bear = (ficha: ReproductionFicha, day: string) =>
     withFoaling(ficha, { ...createFoalingForm(ficha.parto), dataHoraParto: `${day}T03:20` });
   const covered = cover(empty, { dataCobertura: '2026-01-25' });
   const refusal = /antes da cobertura de 25\/01\/2026: confira o ano/;
   expect(() => bear(covered, '2026-01-02')).toThrow(refusal);
+  const scan = { ...createExamForm(), dataExame: '2026-01-02' };
+  expect(() => withExam(covered, { ...scan, presencaEmbriao: true })).toThrow(refusal);
+  expect(withExam(covered, scan).exames).toHaveLength(1);
   const foaled = bear(covered, '2027-01-02');
   expect(foaled.parto?.diasGestacao).toBe(342);
   expect(() => bear(foaled, '2026-01-02')).toThrow(refusal);
@@ -234,7 +237,7 @@ it('leaves a mare in foal, or foaled, when what came before is entered only afte
   expect(scan(foaled, '2025-05-10', { presencaEmbriao: true }).status).toBe('parida');
 
   // Typed as of a coming year, the cover kept the scan from counting.
-  const mistyped = scan(cover(empty, { dataCobertura: '2026-03-10' }), '2025-03-26', {
+  const mistyped = scan(cover(empty, { dataCobertura: '2026-03-10' }), '2026-02-10', {
     presencaEmbriao: true,
   });
   const corrected = withCover(mistyped, { ...createCoverForm(mistyped.coberturas[0]), ...late });

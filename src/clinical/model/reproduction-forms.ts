@@ -274,6 +274,8 @@ export function withExam(
   const isCoveredSince = ficha.coberturas.some((cover) => isForNextFoal(ficha, cover));
   // Of a mare's two fichas, the one that has ended is easily opened for a scan.
   if (isFound && isAfterFoal && !isCoveredSince) refuseErrors({ dataExame: askForNewFicha(ficha) });
+  if (exam.presencaEmbriao && exam.dataExame !== recorded?.dataExame)
+    refuseErrors({ dataExame: findMistypedYear(ficha, exam.dataExame) });
   const examined = { ...ficha, exames: putEntry(ficha.exames, exam) };
   const status = recorded ? correctStatus(ficha, examined) : statusWithEntry(ficha, examined, exam);
   return { ...examined, status };
@@ -375,7 +377,9 @@ export const FOALING_NUMBERS: NumberLabels<FoalingForm> = { pesoNascimento: 'Pes
 export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): ReproductionFicha {
   const recorded = ficha.parto ?? undefined;
   const dataHoraParto = toInstant(form.dataHoraParto) ?? recorded?.dataHoraParto ?? new Date().toISOString();
-  refuseErrors({ dataHoraParto: findMistypedYear(ficha, localDateOf(dataHoraParto)) });
+  const born = localDateOf(dataHoraParto);
+  if (!recorded || localDateOf(recorded.dataHoraParto) !== born)
+    refuseErrors({ dataHoraParto: findMistypedYear(ficha, born) });
   const days = gestationDays(ficha.dataOvulacao || ficha.dataCoberturaPrincipal, dataHoraParto);
   const foaling: ReproductionFoaling = {
     tempoExpulsaoPlacenta: null,
@@ -398,14 +402,13 @@ export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): Reprod
 }
 
 /**
- * Typed with last year's number in January, a foal was born before its mare was covered, and she was still announced as
- * due. A birth of these days may well be entered after the cover of her foal heat.
+ * Typed with last year's number in January, a foal was found, or born, before its mare was covered, and she was still
+ * announced as due, or "Coberta". A birth of these days may well be entered after the cover of her foal heat.
  */
-function findMistypedYear({ coberturas, parto }: ReproductionFicha, born: string): string | undefined {
-  const isChanged = parto === null || localDateOf(parto.dataHoraParto) !== born;
+function findMistypedYear({ coberturas }: ReproductionFicha, day: string): string | undefined {
   const [first] = coberturas.map(({ dataCobertura }) => dataCobertura).sort(compareCodeUnits);
-  return isChanged && isLongAgo(born) && first !== undefined && born < first
-    ? `Este parto fica antes da cobertura de ${formatDateBR(first)}: confira o ano.`
+  return isLongAgo(day) && first !== undefined && day < first
+    ? `Esta data fica antes da cobertura de ${formatDateBR(first)}: confira o ano.`
     : undefined;
 }
 
