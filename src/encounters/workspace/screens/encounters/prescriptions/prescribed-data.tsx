@@ -5,7 +5,7 @@ import { canRoute } from '@/identity/model/permission-checks.ts';
 import { showCrmv } from '@/identity/model/user.ts';
 import { formatDocument } from '@/lib/input-masks.ts';
 import { isFiniteNumber } from '@/lib/values.ts';
-import { ANIMAL_SEX_LABELS } from '@/patients/model/animal.ts';
+import { ANIMAL_SEX_LABELS, type Animal } from '@/patients/model/animal.ts';
 import { formatWeightKg } from '@/patients/model/animal-texts.ts';
 import { Badge, Fact, Facts, PlainButton } from '@/ui/index.ts';
 import type { PrescriptionState } from './use-prescription.ts';
@@ -45,16 +45,14 @@ function RegisterLink({ to, children }: { to: 'animais' | 'clientes'; children: 
   );
 }
 
-function listFacts({ form, animal, isWeighedInVisit, client, veterinarian }: PrescriptionState) {
-  const weight = animal && isFiniteNumber(animal.weightKg) ? formatWeightKg(animal.weightKg) : '';
+function listFacts({ form, animal, client, veterinarian, ...prescription }: PrescriptionState) {
   const facts: [label: string, value: string | undefined][] = [
     ['Animal', animal?.name],
     ['Espécie', animal?.species],
     ['Sexo', animal && ANIMAL_SEX_LABELS[animal.sex]],
     ['Raça', animal?.breed],
     ['Pelagem', animal?.coat],
-    // Corrected in the register, the mistyped weight of the visit went on setting the dose.
-    ['Peso', isWeighedInVisit ? `${weight} (sinais vitais deste atendimento)` : weight],
+    ['Peso', animal && describeWeight(animal, prescription)],
     ['Proprietário', client?.name],
     ['Endereço', client && formatClientAddressLine(client)],
   ];
@@ -64,4 +62,18 @@ function listFacts({ form, animal, isWeighedInVisit, client, veterinarian }: Pre
   const names = [veterinarian?.fullName, showCrmv(veterinarian?.crmv)];
   facts.push(['Veterinário', names.filter(Boolean).join(' — ')]);
   return facts;
+}
+
+/** Looked up in the register, where it was right, a weight mistyped in a visit went on setting the dose. */
+function describeWeight(
+  { weightKg }: Animal,
+  {
+    isWeighedInVisit,
+    isWeightOfRegister,
+  }: Pick<PrescriptionState, 'isWeighedInVisit' | 'isWeightOfRegister'>,
+): string {
+  if (!isFiniteNumber(weightKg)) return '';
+  const weight = formatWeightKg(weightKg);
+  if (isWeighedInVisit) return `${weight} (sinais vitais deste atendimento)`;
+  return isWeightOfRegister ? weight : `${weight} (sinais vitais de um atendimento anterior)`;
 }

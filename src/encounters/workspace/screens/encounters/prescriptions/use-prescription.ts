@@ -92,6 +92,9 @@ export function usePrescription({ open, typed, onIssued }: PrescriptionOptions) 
     animals,
     animal,
     isWeighedInVisit: Boolean(animal && readWeightOfVisit(visit, animal.id)),
+    isWeightOfRegister: open.animals.some(
+      ({ id, weightKg }) => id === animal?.id && weightKg === animal.weightKg,
+    ),
     client,
     products,
     isReady: earlier !== undefined,
