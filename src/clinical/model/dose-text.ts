@@ -41,23 +41,25 @@ const NUMBERS = [
   ['1/8', '⅛'],
 ];
 
-/** How and when a dose is given, word by word. Only what never changes how much it is belongs here. */
+/**
+ * How and when a dose is given, said also before its amount, or between two: "25 mg/kg IV lento = 2 mL". Only what never
+ * changes how much it is belongs here; what is said after the only amount needs no entry.
+ */
 const MANNERS = [
-  '(/ )?(via )?(i ?v|e ?v|i ?m|s ?c|v ?o|oral|intravenosa|endovenosa|intramuscular|subcutanea|topica|retal)',
+  '(/ )?(via|i ?v|e ?v|i ?m|s ?c|v ?o|oral|intravenosa|endovenosa|intramuscular|subcutanea|retal|sonda|nasogastrica)',
   '(bem |muito )?(lento|lentamente|devagar|rapido|profundo)',
-  '(em )?(bolus(?!.* / (h|min))|infusao( continua)?|jejum|dose unica)|na racao|(via|/) sonda( nasogastrica)?',
+  '(em )?(bolus(?!.* / (h|min))|infusao( continua)?|jejum|dose unica)|na racao',
   'se \\p{L}+ (for )?([<>]|acima de|abaixo de|maior que|menor que) [\\d.,]+( °)?( c)?',
   'dar|fazer|aplicar|so|apenas|(no )?total|agora|(pela|de|a) (manha|tarde|noite)|sos|se necessario|se dor|se febre',
   // Of fluids, before "20 mL/h".
   'taxa|manutencao|(manter|correr)( a)?',
   '(as \\d|\\d\\d) : \\d\\d( h)?',
-  '/ (animal|aplicacao|dose|vez|telefone|via)',
+  '/ (animal|aplicacao|dose|vez|telefone)',
   '(/ )?(sid|bid|tid|qid)|ao dia',
   '\\d+ (x|vez|vezes) (ao |/ )?(dia|d|semana)',
-  '(de )?\\d+ (em|-) \\d+ (h|hs|horas|dias)',
-  '((a cada|cada|de|q|/|x|em|durante|as|e) )?\\d[\\d,/]* ((a|ou) \\d+ )?(h|hs|hrs?|horas?|min|minutos?|d|dias?|semanas?)',
+  '((a cada|cada|de|q|/|x|em|durante|as|e) )?\\d[\\d,/]* ((a|ou|em|-) \\d+ )?(h|hr|hora|min|minuto|d|dia|semana)s?',
   '(de )?(4/4|6/6|8/8|12/12|24/24)',
-  '\\d+ (gotas?|gts?) (/|a cada) (\\d+ )?(min|minutos?|s|seg|segundos?)',
+  '\\d+ (gotas?|gts?) / (min|minuto)',
 ];
 const MANNER = new RegExp(`(?<= )(${MANNERS.join('|')})(?= )`, 'gu');
 
