@@ -73,9 +73,9 @@ const CHANGES =
 /** "1 comprimido de 20 mg" and "25 mg/kg 2,5 mL" say two things, without a sign between them. */
 const STRENGTH = /(?: de)? ([\d.,]+ (?:mg|mcg)(?: \/ [a-z]+)*)(?= )/g;
 
-/** It begins with a digit: of "25 mg/kg,2 mL", the ",2" is no fifth. */
+/** Of "25 mg/kg,2 mL", the ",2" is no fifth; "2/3 mL" are two or three, and "2,5,5 mL" a slip. */
 const AMOUNT =
-  /^((?:\d+ )?\d\/[1-9]|\d[\d.,]*) (?:d[aeo] (?:1 )?)?(\p{L}+)((?: \/ (?:(?:\d+ )?kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
+  /^((?:\d+ )?(?:1\/[2348]|3\/4)|\d+(?:[.,]\d+)?) (?:d[aeo] (?:1 )?)?(\p{L}+)((?: \/ (?:(?:\d+ )?kg|ml|h|hora|min|minuto|dia))*)(.*)$/u;
 
 /**
  * What a dose's text says. It is plain where nothing else stands there that may change the amount: of "3 g em 500 mL de soro",

@@ -458,6 +458,8 @@ it.each([
   ['3 g (500 mL glicofisiológico)', undefined],
   ['25 mg/kg diluído em soro (500 mL)', undefined],
   ['25 mg/kg,2 mL', undefined],
+  ['2/3 mL', undefined],
+  ['2,5,5 mL', undefined],
   ['2 mL em bolus, manutenção 1 mL/h', undefined],
   ['10 mL dividido manhã e noite', undefined],
   ['2 mL nos joelhos', undefined],
