@@ -119,13 +119,26 @@ function isUnlikely(task: TypedOrder, item?: CatalogChoice): boolean {
   if (measured.length > 0) return quantity === 1;
   return (
     amounts.some((said) => isOtherCount(said, quantity, unit)) ||
-    isOtherVolume(amounts, quantity, unit, item?.name)
+    isOtherVolume(amounts, quantity, unit, item?.name) ||
+    isPartOfBottle(amounts, task, item?.name)
   );
+}
+
+const VOLUME = /([\d.,]+)\s*(ml|l)\b/i;
+
+/** Of a bottle whose name doesn't tell what it holds: ten millilitres are hardly all of it, but for a fluid. */
+function isPartOfBottle(
+  amounts: readonly Amount[],
+  { type, quantity = 1, unit }: TypedOrder,
+  name = '',
+): boolean {
+  const isOneBottle = unit === 'FR' && quantity === 1 && !VOLUME.test(name);
+  return isOneBottle && type !== 'fluid' && amounts.some((said) => countIn(said, 'ML') !== undefined);
 }
 
 /** Of a bottle that is only sold whole, and whose name tells what it holds. */
 function isOtherVolume(amounts: readonly Amount[], quantity: number, unit: string, name = ''): boolean {
-  const [, size = '', measure = ''] = /([\d.,]+)\s*(ml|l)\b/i.exec(name) ?? [];
+  const [, size = '', measure = ''] = VOLUME.exec(name) ?? [];
   if (!size || amounts.some((said) => countIn(said, 'UN') === quantity)) return false;
   const held = parseFormNumber(size, 0) * (measure.toUpperCase() === 'L' ? 1000 : 1);
   const [drawnUp] = amounts.map((said) => countIn(said, 'ML')).filter((amount) => amount !== undefined);

@@ -325,6 +325,8 @@ it.each([
 it.each([
   ['meio comprimido', '1', 'CX', ' Atenção: a dose diz meio comprimido, a quantidade 1 CX.'],
   ['meio comprimido', '0,05', 'CX', ''],
+  ['1,1 mg/kg = 10 mL', '1', 'FR', ' Atenção: a dose diz 1,1 mg/kg = 10 mL, a quantidade 1 FR.'],
+  ['1,1 mg/kg = 10 mL', '0,2', 'FR', ''],
   ['2 comprimidos', '1', 'UN', ' Atenção: a dose diz 2 comprimidos, a quantidade 1 UN.'],
   ['2 comprimidos', '2', 'UN', ''],
   ['1 comprimido', '1', 'UN', ''],
