@@ -320,13 +320,12 @@ export class ClinicMonth {
     const { total } = computeVisitTotals(visit, items, kmRate);
     const cost = this.ledger.costOf(visit.id, toCents(kmRate));
     this.compare('closing dialog', total, cost);
-    const before = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
+    const { agreed, ...before } = await clinic.encountersUseCases.loadAlreadyPaid.execute(visit.id, total);
     const reviewed = { total, ...before };
     const dueAt = addDays(todayLocalDate(), random.between(-3, 20));
     // What is received is booked on that day: one of last month would change its book, as somebody asked for.
     const isOfLastMonth = monthOfDate(dueAt) < monthOfDate(todayLocalDate());
-    const { loadAlreadyPaid } = clinic.encountersUseCases;
-    const proposed = createFinalizeForm(await loadAlreadyPaid.findAgreedTerms(visit.id, total));
+    const proposed = createFinalizeForm(agreed);
     const typed = [
       { method: random.pick(['pix', 'credit_card']) },
       random.pick([{}, { billingType: 'installment', installmentsCount: random.between(2, 3) }] as const),

@@ -122,8 +122,8 @@ export class Reception {
     const { encountersUseCases, encounterWorkspace, encounterItems } = this.clinic;
     const items = await encounterItems.listByEncounter(id);
     const { total } = computeVisitTotals(await this.find(id), items, KM_RATE);
-    const reviewed = { total, ...(await encountersUseCases.loadAlreadyPaid.execute(id, total)) };
-    const agreed = await encountersUseCases.loadAlreadyPaid.findAgreedTerms(id, total);
+    const { agreed, ...before } = await encountersUseCases.loadAlreadyPaid.execute(id, total);
+    const reviewed = { total, ...before };
     const form = changeFinalizeForm(createFinalizeForm(agreed), typed);
     const now = new Date().toISOString();
     const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), now);

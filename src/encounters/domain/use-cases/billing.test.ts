@@ -181,7 +181,7 @@ it('remembers by what a visit was to be paid, also through the batch queue', asy
   await move('in_progress');
   await sendEncounterToBatch.execute({ ...by, encounterId: 'visit' });
   await move('in_progress');
-  expect(await loadAlreadyPaid.findAgreedTerms('visit', 100)).toMatchObject({ method: 'check' });
+  expect(await loadAlreadyPaid.execute('visit', 100)).toMatchObject({ agreed: { method: 'check' } });
 });
 
 it('stores what an old charge held before payments were recorded', async () => {

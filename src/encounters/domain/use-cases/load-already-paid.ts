@@ -6,6 +6,13 @@ import { readPaidBefore } from '../model/refinalization.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
+/** What the next bill of a visit takes over from the one before. */
+interface EarlierBill extends PaidBefore {
+  /** For whom the visit was billed: corrected, it may be another client's, with all that was paid. */
+  payer?: Payer | undefined;
+  agreed: Partial<AgreedTerms>;
+}
+
 /** Tells what the next bill of visits will count as paid before. */
 export class LoadAlreadyPaidUseCase {
   private readonly deps: Pick<EncounterSurroundings, 'stores' | 'charges'>;
@@ -15,34 +22,25 @@ export class LoadAlreadyPaidUseCase {
   }
 
   /** `total`: of that bill. */
-  async execute(encounterId: string, total: number): Promise<PaidBefore> {
-    const encounter = await this.deps.stores.encounters.getById(encounterId);
-    const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
-    return countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID);
-  }
-
-  /** For whom the visit was billed before: corrected, it may be another client's, with all that was paid. */
-  async findFormerPayer(encounterId: string, total: number): Promise<Payer | undefined> {
-    const encounter = await this.deps.stores.encounters.getById(encounterId);
-    const kept = encounter && (await this.deps.charges.findToTakeUp(encounter, total));
-    return kept?.charge;
+  async execute(encounterId: string, total: number): Promise<EarlierBill> {
+    const { stores, charges } = this.deps;
+    const encounter = await stores.encounters.getById(encounterId);
+    if (!encounter) return { ...NOTHING_PAID, agreed: {} };
+    const kept = await charges.findToTakeUp(encounter, total);
+    // The bills of several owners aren't taken up, but what was agreed with them holds.
+    const earlier = kept ?? (await charges.findReopened(encounter));
+    const method = readReopenedFinancialContext(encounter)?.previousPaymentMethod;
+    return {
+      ...countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID),
+      payer: kept?.charge,
+      agreed: earlier ? readAgreedTerms(earlier, method) : {},
+    };
   }
 
   /** All who were ever billed for the visit. */
   async findBilledClients(encounterId: string): Promise<readonly string[]> {
     const billed = await this.deps.stores.charges.listByEncounter(encounterId);
     return billed.map(({ clientId }) => clientId);
-  }
-
-  /** `total`: of the next bill. */
-  async findAgreedTerms(encounterId: string, total: number): Promise<Partial<AgreedTerms>> {
-    const { stores, charges } = this.deps;
-    const encounter = await stores.encounters.getById(encounterId);
-    if (!encounter) return {};
-    // The bills of several owners aren't taken up, but what was agreed with them holds.
-    const earlier = (await charges.findToTakeUp(encounter, total)) ?? (await charges.findReopened(encounter));
-    const method = readReopenedFinancialContext(encounter)?.previousPaymentMethod;
-    return earlier ? readAgreedTerms(earlier, method) : {};
   }
 
   /**

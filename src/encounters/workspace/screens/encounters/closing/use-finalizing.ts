@@ -51,10 +51,10 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
   const earlier = useLiveQuery(
     useCallback(async () => {
       const { loadAlreadyPaid } = encountersUseCases;
+      const before = await loadAlreadyPaid.execute(encounter.id, total);
       return {
-        before: await loadAlreadyPaid.execute(encounter.id, total),
-        proposed: createFinalizeForm(await loadAlreadyPaid.findAgreedTerms(encounter.id, total)),
-        formerPayer: await loadAlreadyPaid.findFormerPayer(encounter.id, total),
+        before,
+        proposed: createFinalizeForm(before.agreed),
         billedClients: await loadAlreadyPaid.findBilledClients(encounter.id),
         obstacle: await loadAlreadyPaid.findObstacle(encounter.id),
       };
@@ -151,7 +151,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       const wasOwed = form.owedSince !== '' && before.alreadyPaid === 0;
       const owedBy = wasOwed ? (earlier.result?.billedClients ?? []) : [];
       const isPaid = before.alreadyPaid > 0 || before.unusedCredit > 0;
-      const paidBy = isPaid ? earlier.result?.formerPayer : undefined;
+      const paidBy = isPaid ? earlier.result?.before.payer : undefined;
       const visit = { encounterDate, clientId, clientName, animals, paidBy, total, owedBy };
       confirmation.ask(mode === 'batch' ? askToSendToBatch(visit) : askToFinalize(visit, plan), close);
     },
