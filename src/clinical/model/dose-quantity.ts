@@ -120,20 +120,25 @@ function isUnlikely(task: TypedOrder, item?: CatalogChoice): boolean {
   return (
     amounts.some((said) => isOtherCount(said, quantity, unit)) ||
     isOtherVolume(amounts, quantity, unit, item?.name) ||
-    isPartOfBottle(amounts, task, item?.name)
+    isLeftAtOne(amounts, task, item?.name)
   );
 }
 
 const VOLUME = /([\d.,]+)\s*(ml|l)\b/i;
 
-/** Of a bottle whose name doesn't tell what it holds: ten millilitres are hardly all of it, but for a fluid. */
-function isPartOfBottle(
+/**
+ * Of what doesn't tell by its name how much it holds: ten millilitres are hardly a whole bottle, and "1 mg/kg" is one tablet
+ * for few dogs. What is left in an ampoule is thrown away.
+ */
+function isLeftAtOne(
   amounts: readonly Amount[],
   { type, quantity = 1, unit }: TypedOrder,
   name = '',
 ): boolean {
-  const isOneBottle = unit === 'FR' && quantity === 1 && !VOLUME.test(name);
-  return isOneBottle && type !== 'fluid' && amounts.some((said) => countIn(said, 'ML') !== undefined);
+  if (quantity !== 1 || type === 'fluid' || unit === 'AMP' || VOLUME.test(name)) return false;
+  return amounts.some(
+    (said) => said.unit.includes('KG') || (unit === 'FR' && countIn(said, 'ML') !== undefined),
+  );
 }
 
 /** Of a bottle that is only sold whole, and whose name tells what it holds. */
