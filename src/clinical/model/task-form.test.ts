@@ -150,6 +150,8 @@ describe('the quantity of an order', () => {
   it.each(['2', '1'])('stays the %s that somebody typed', (quantity) => {
     const typed = { ...type(ordered, '0,5 mL'), quantity };
     expect(type(typed, '2 mL/kg')).toMatchObject({ quantity });
+    const typedFirst = { ...ordered, ...changeQuantity(ordered, quantity, dipyrone) };
+    expect(type(typedFirst, '10 mL')).toMatchObject({ quantity });
     expect(type(taskToForm(normalizeTreatmentTask(readTask(typed))), '1 mL')).toMatchObject({ quantity });
   });
 

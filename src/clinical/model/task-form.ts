@@ -39,6 +39,8 @@ export function createTaskForm() {
     catalogKind: '' as CatalogChoice['kind'] | '',
     catalogItemId: '',
     quantity: '1',
+    /** Also where it is the 1 that stood there: typed before its dose, a whole bottle became a fifth. */
+    isQuantityTyped: false,
     unit: '',
     /** Of the chosen item; never typed. */
     unitPrice: '',
@@ -89,7 +91,7 @@ export function asksForDose({ type }: Pick<TaskForm, 'type'>): boolean {
 export function changeDose(task: TaskForm, doseText: string, item?: CatalogChoice): Partial<TaskForm> {
   const isTyped =
     isNonBlankText(task.quantity) &&
-    task.quantity !== countDose({ ...task, doseText: task.countedDose }, item);
+    (task.isQuantityTyped || task.quantity !== countDose({ ...task, doseText: task.countedDose }, item));
   const { quantity } = task;
   return isTyped
     ? { doseText, ...withPrice({ ...task, doseText }, quantity, item) }
@@ -97,7 +99,7 @@ export function changeDose(task: TaskForm, doseText: string, item?: CatalogChoic
 }
 
 export function changeQuantity(task: TaskForm, quantity: string, item?: CatalogChoice): Partial<TaskForm> {
-  return { quantity, ...withPrice(task, quantity, item) };
+  return { quantity, isQuantityTyped: isNonBlankText(quantity), ...withPrice(task, quantity, item) };
 }
 
 type Dose = Pick<TaskForm, 'title' | 'doseText' | 'unit'>;
@@ -143,6 +145,7 @@ export const NO_ITEM = {
   catalogKind: '',
   catalogItemId: '',
   quantity: '1',
+  isQuantityTyped: false,
   unit: '',
   unitPrice: '',
   doseText: '',
@@ -170,7 +173,7 @@ export function changeTaskType(
 
 const PRESCRIPTION = ['type', 'billable', 'inventoryTracked', ...Object.keys(NO_ITEM)];
 /** A quantity that went with its dose is no longer that of the dose which somebody else has written. */
-const COUNTED = ['countedDose', 'quantity', 'unitPrice'];
+const COUNTED = ['countedDose', 'quantity', 'isQuantityTyped', 'unitPrice'];
 
 /**
  * What was typed, laid over the task as it stands now. A dose is that of its medicine: field by field, one person's would
