@@ -69,7 +69,13 @@ async function prescribe(page: Page): Promise<void> {
   await page.getByLabel('Tipo', { exact: true }).selectOption('medication');
   await page.getByLabel('Medicamento / item (catálogo)').fill('flunix');
   await press(page, new RegExp(FLUNIXIN));
-  await page.getByLabel('Dose', { exact: true }).fill('1,1 mg/kg');
+  const quantity = page.getByLabel(/^Quantidade/);
+  await quantity.click();
+  await page.keyboard.type('1');
+  const dose = page.getByLabel('Dose', { exact: true });
+  await dose.fill('2 frascos');
+  await expect(quantity).toHaveValue('1');
+  await dose.fill('1,1 mg/kg');
   await press(page, 'Registrar tarefa');
   await expect(page.getByRole('button', { name: /^Concluir: Flunixina/ }).first()).toBeVisible();
 }

@@ -39,6 +39,7 @@ export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
     unitPrice && (typed.quantity === 1 ? price : `${amount} × ${price} = ${total}`),
   ];
   const otherDose = findOtherDose(typed, item);
+  const count = (text: string) => form.update((task) => changeQuantity(task, text, item));
   return (
     <>
       <div className="catalog-item">
@@ -55,7 +56,9 @@ export function CatalogPicker({ form, choices, item }: CatalogPickerProps) {
         label={`Quantidade${unit && ` (${unit})`} por aplicação`}
         helper={otherDose}
         inputMode="decimal"
-        onChange={(typed) => form.update((task) => changeQuantity(task, typed, item))}
+        onChange={count}
+        // A "1" typed over the "1" that stood there is no change, but somebody wants the whole bottle billed.
+        onInput={({ currentTarget }) => count(currentTarget.value)}
       />
     </>
   );
