@@ -17,10 +17,13 @@ export function isOneMistyped(amount: number, known: number): boolean {
   return amount !== known && (amount >= 3 * known || known >= 3 * amount);
 }
 
+/** What people type as the first cost of goods when they don't know it. */
+const UNKNOWN_COST = 0.01;
+
 /**
  * Gloves of R$ 0,50 that cost R$ 30 were counted by their box: no visit that uses one could be closed. They cost what the
  * product's page or the next invoice tells. Other costs that the price covers stay, but for a first one of R$ 0,01: the mistyped
- * one may be what is told.
+ * one may be what is told. Ampoules of R$ 1,20 stayed at R$ 7,20, that of six, once their invoice was corrected.
  */
 export function correctMistypedCosts(
   product: Product,
@@ -31,7 +34,7 @@ export function correctMistypedCosts(
   const dearest = Math.max(0, ...prices);
   const isFirst = !isBought(product);
   const isMistyped = (cost: number) =>
-    cost > 0 && isOneMistyped(cost, unitCost) && (cost > dearest || (isFirst && cost < unitCost));
+    cost > 0 && isOneMistyped(cost, unitCost) && (cost > dearest || (isFirst && cost <= UNKNOWN_COST));
   const correct = (cost: number) => (isMistyped(cost) ? unitCost : cost);
   const { realCost, lastCost } = product;
   const costs = [realCost, lastCost, ...product.batches.map((lot) => lot.unitCost)];
