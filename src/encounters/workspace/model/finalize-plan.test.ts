@@ -152,6 +152,16 @@ describe('several installments', () => {
     expect(paid).toEqual([NOW, null, null]);
   });
 
+  it.each<[string, Partial<FinalizeForm>, string[]]>([
+    ['stand as agreed, however far apart', { method: 'check' }, ['2026-03-10', '2026-04-05', '2026-05-05']],
+    ['follow another first one', { firstDueAt: '2026-03-20' }, ['2026-03-20', '2026-04-15', '2026-05-11']],
+    ['follow another interval', { installmentIntervalDays: 30 }, ['2026-03-10', '2026-04-09', '2026-05-09']],
+  ])('have days that %s', (_, change, days) => {
+    const agreed = createFinalizeForm({ dueDates: ['2026-03-10', '2026-04-05', '2026-05-05'] });
+    const lines = splitIntoLines(changeFinalizeForm(agreed, change), { ...NOTHING_PAID, total: 90 });
+    expect(lines.map(({ dueAt }) => dueAt)).toEqual(days);
+  });
+
   it.each([
     ['what a correction adds is for those that aren’t paid', 330, 100, [100, 115, 115]],
     ['and what it takes away', 270, 100, [100, 85, 85]],

@@ -45,8 +45,8 @@ export interface FinalizeForm {
   installmentIntervalDays: number;
   /** Money changes hands while the visit is closed. */
   receivesNow: boolean;
-  /** When the visit was to be paid before it was corrected; empty where it wasn't owed. */
-  owedSince: string;
+  /** When the visit was to be paid before it was corrected; none where it wasn't owed. */
+  agreedDays: readonly string[];
   /** What the first installments asked for that were paid before it was corrected. */
   paidInstallments: readonly number[];
   /** Owed until then, it is paid now: somebody chose a method that says so. */
@@ -83,22 +83,28 @@ export type EditedLine = Omit<InstallmentLine, 'autoSettle'> & { autoSettle?: bo
  */
 export function createFinalizeForm(agreed: Partial<AgreedTerms> = {}): FinalizeForm {
   const { dueDates = [], paidInstallments = [], method = 'pix' } = agreed;
-  const [firstDueAt = todayLocalDate(), secondDueAt] = dueDates;
   return {
     paymentType: 'receivable',
     method,
     paymentCondition: dueDates.length > 0 ? '' : AT_ONCE,
-    billingType: secondDueAt ? 'installment' : 'single',
-    firstDueAt,
+    billingType: dueDates.length > 1 ? 'installment' : 'single',
+    ...readSchedule(dueDates),
     unreadableDate: '',
-    installmentsCount: Math.max(1, dueDates.length),
-    installmentIntervalDays: (secondDueAt && daysBetweenIsoDates(secondDueAt, firstDueAt)) || 30,
     receivesNow: false,
-    owedSince: dueDates[0] ?? '',
+    agreedDays: dueDates,
     paidInstallments,
     isPaidByMethod: false,
     receivedPart: null,
     notes: '',
+  };
+}
+
+function readSchedule(days: readonly string[]) {
+  const [firstDueAt = todayLocalDate(), secondDueAt] = days;
+  return {
+    firstDueAt,
+    installmentsCount: Math.max(1, days.length),
+    installmentIntervalDays: (secondDueAt && daysBetweenIsoDates(secondDueAt, firstDueAt)) || 30,
   };
 }
 
@@ -125,7 +131,8 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
 
 /** Paid after all, a debt is paid today. Thought better of, or to be a bank transfer, it is owed since its day. */
 function proposeDueDate(form: FinalizeForm): string {
-  return isStillOwed(form) ? form.owedSince : todayLocalDate();
+  const [owedSince = ''] = form.agreedDays;
+  return isStillOwed(form) ? owedSince : todayLocalDate();
 }
 
 /** Cash, PIX or a debit card says by itself that the money is there. */
@@ -158,7 +165,7 @@ export function isReceivedNow({ receivesNow, paymentType }: FinalizeForm): boole
 
 /** It was owed before it was corrected, and nobody said that it is paid now. */
 export function isStillOwed(form: FinalizeForm): boolean {
-  return form.owedSince !== '' && !isReceivedNow(form) && !form.isPaidByMethod;
+  return form.agreedDays.length > 0 && !isReceivedNow(form) && !form.isPaidByMethod;
 }
 
 /** What edited lines were made for: they hold until it changes. */
@@ -182,11 +189,23 @@ export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLin
   const paid = listKeptInstallments(form, bill);
   const unpaid = { ...schedule, total: sumMoney([total, -sumMoney(paid)]), count: count - paid.length };
   const amounts = [...paid, ...splitInstallments(unpaid).map(({ amount }) => amount)];
+  const days = listKeptDays(form);
   return splitInstallments(schedule).map((line, place) => ({
     ...line,
+    dueAt: days[place] ?? line.dueAt,
     amount: amounts[place] ?? line.amount,
     paymentMethod: method,
   }));
+}
+
+/** Until somebody plans them anew: counted by the interval of the first two, "dia 5" would become the 27th. */
+function listKeptDays({ agreedDays, ...form }: FinalizeForm): readonly string[] {
+  const { firstDueAt, installmentsCount, installmentIntervalDays } = readSchedule(agreedDays);
+  const isAsAgreed =
+    form.firstDueAt === firstDueAt &&
+    form.installmentsCount === installmentsCount &&
+    form.installmentIntervalDays === installmentIntervalDays;
+  return isAsAgreed ? agreedDays : [];
 }
 
 /** Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time. */
