@@ -368,18 +368,18 @@ it.each([
 });
 
 it('refuses a line whose price and cost were typed in each other’s place, until its own price is mended, too', async () => {
-  const changes = { name: 'Brucelose', type: 'LABORATORIAL', baseCost: '25', salePrice: '90' } as const;
+  const changes = { name: 'Brucelose', type: 'LABORATORIAL', baseCost: '40', salePrice: '90' } as const;
   await clinic.examCatalog.save({ id: 'test', changes, shownCode: '' });
   const line = { id: 'line', encounterId: 'visit', type: 'exam', catalogItemId: 'test' } as const;
   const enter = (price: number) =>
     clinic.encounterItems.upsert(
       anEncounterItem({ ...line, unitPrice: price, totalPrice: price, referenceCost: 90 }),
     );
-  await enter(25);
-  expect(await finalize(25)).toMatchObject({ code: 'MARGIN_PROTECTION_VIOLATION' });
+  await enter(40);
+  expect(await finalize(40)).toMatchObject({ code: 'MARGIN_PROTECTION_VIOLATION' });
   await enter(90);
   expect(await finalize(90)).toMatchObject({ success: true });
-  expect(await clinic.encounterItems.getById('line')).toMatchObject({ referenceCost: 25 });
+  expect(await clinic.encounterItems.getById('line')).toMatchObject({ referenceCost: 40 });
 });
 
 it('refuses to sell below cost, and says when the bill could not be stored', async () => {

@@ -24,8 +24,11 @@ export async function correctMistypedCosts(
   const corrected: EncounterItem[] = [];
   for (const item of items) {
     const referenceCost = costs.get(item.id) ?? 0;
-    const isMistyped =
-      earnsNothing(item) && referenceCost > 0 && isOneMistyped(item.referenceCost ?? 0, referenceCost);
+    const entered = item.referenceCost ?? 0;
+    // Goods may have been dearer than those of now; an exam costs what the catalog tells.
+    const isCorrected =
+      item.type === 'exam' ? entered > referenceCost : isOneMistyped(entered, referenceCost);
+    const isMistyped = earnsNothing(item) && referenceCost > 0 && isCorrected;
     const line = isMistyped ? { ...item, referenceCost, updatedAt: now } : item;
     corrected.push(line);
     if (!isMistyped) continue;
