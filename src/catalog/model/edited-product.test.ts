@@ -136,7 +136,7 @@ it.each([
   ['the price it was given', {}, 120],
   ['the least markup that was typed', { minMarkupPercent: '60' }, 160],
 ])('proposes a new bag of ten kilos by %s, not by the markup of a kilo', (_case, typed, proposed) => {
-  const stored = { ...soro, realCost: 10 };
+  const stored = { ...soro, realCost: 10, batches: [] };
   const kilo = open(stored);
   const bag = {
     ...createSaleUnitForm(kilo.typed, false),
@@ -156,6 +156,20 @@ it('proposes no more for gloves than they earn, once their cost is ten times wha
   const stored = aProduct({ ...soro, ...costs, saleUnits, batches, stockQuantity: 0 });
   const product = applyProductForm(stored, type(open(stored), { realCost: '0,30' }), NOW);
   expect(product.saleUnits.map((unit) => computeSaleUnitPrice(0.33, unit))).toEqual([0.55]);
+});
+
+it.each([
+  ['once bought at half its cost', [40, 20], 48, 69.3],
+  ['bought for the first time', [20], 30, 138.6],
+])('counted, is proposed by what it earns: %s', (_case, lots, markupPercent, proposed) => {
+  const batches = lots.map((unitCost) =>
+    normalizeProductBatch({ quantity: 4, unitCost, sourceReferenceId: 'nota' }, NOW),
+  );
+  const least = { markupPercent, minMarkupPercent: 30 };
+  const saleUnits = soro.saleUnits.map((unit) => ({ ...unit, ...least, price: 66 }));
+  const stored = aProduct({ ...soro, realCost: 20, lastCost: 20, saleUnits, batches, stockQuantity: 0 });
+  const product = applyProductForm(stored, type(open(stored), { stockQuantity: '7' }), NOW);
+  expect(product.saleUnits.map((unit) => computeSaleUnitPrice(42, unit))).toEqual([proposed]);
 });
 
 it.each([

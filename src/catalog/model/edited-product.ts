@@ -62,6 +62,7 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
           product: form,
           productPrice: product.salePrice,
           unitCost,
+          dearestCost: Math.max(unitCost, ...costed.batches.map((lot) => lot.unitCost)),
           // Dearer by a little, it is what the supplier asks from January on: the least markup stays the clinic's own.
           isCostCorrected: isOneMistyped(productFormUnitCost(productToForm(base)), unitCost),
           stored: base.saleUnits.find(({ id }) => id === unit.id),

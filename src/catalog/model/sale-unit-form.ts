@@ -107,11 +107,14 @@ export function readSaleUnitPrice(unit: SaleUnitForm): Pick<SaleUnit, 'price' | 
 /** The sale unit, with the stored one's numbers where nobody typed others. */
 export function formSaleUnitToRecord(
   typed: SaleUnitForm,
-  { product, productPrice, unitCost, isCostCorrected, stored, now }: SaleUnitContext,
+  { product, productPrice, unitCost, dearestCost, isCostCorrected, stored, now }: SaleUnitContext,
 ): SaleUnit {
   const opened = stored && saleUnitToForm(stored);
   const form = opened ? keepEmptiedNumbers(typed, opened) : typed;
-  const markupPercent = deriveSaleUnitMarkup(form, unitCost);
+  const earned = deriveSaleUnitMarkup(form, unitCost);
+  // Once bought at half its cost and then counted, a bottle of R$ 66 was proposed at R$ 135, ticked, with the next invoice.
+  const usual = Math.max(stored?.markupPercent ?? earned, deriveSaleUnitMarkup(form, dearestCost));
+  const markupPercent = Math.min(earned, usual);
   const read = (field: 'price' | 'minMarkupPercent', fallback: number) =>
     stored && form[field] === opened?.[field]
       ? stored[field]
@@ -161,6 +164,8 @@ export interface SaleUnitContext {
   /** For a new unit without a price. */
   productPrice: number;
   unitCost: number;
+  /** Of all that was bought of it. */
+  dearestCost: number;
   /** The stored unit's markups were reckoned with a wrong one. */
   isCostCorrected: boolean;
   stored: SaleUnit | undefined;
