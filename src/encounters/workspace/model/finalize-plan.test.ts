@@ -104,6 +104,17 @@ describe('one payment', () => {
     });
   });
 
+  it('owes what a part payment leaves of a corrected visit on the day that was agreed', () => {
+    const later = addDays(todayLocalDate(), 23);
+    const paid = changeFinalizeForm(createFinalizeForm({ dueDates: [later] }), { paymentType: 'cash_sale' });
+    const form = changeFinalizeForm(paid, { receivedPart: 40 });
+    const bill = { ...NOTHING_PAID, total: 100 };
+    expect(buildFinalizePlan(form, bill, [], new Date().toISOString()).installments).toMatchObject([
+      { amount: 40, dueAt: todayLocalDate(), autoSettle: true },
+      { amount: 60, dueAt: later, autoSettle: false },
+    ]);
+  });
+
   it('leaves it to the method to settle where nobody said more', () => {
     expect(plan({}, { total: 100 }).installments[0]?.autoSettle).toBeUndefined();
   });
@@ -154,6 +165,7 @@ describe('several installments', () => {
 
   it.each<[string, Partial<FinalizeForm>, string[]]>([
     ['stand as agreed, however far apart', { method: 'check' }, ['2026-03-10', '2026-04-05', '2026-05-05']],
+    ['stand where one is paid', { paymentType: 'cash_sale' }, ['2026-03-10', '2026-04-05', '2026-05-05']],
     ['follow another first one', { firstDueAt: '2026-03-20' }, ['2026-03-20', '2026-04-15', '2026-05-11']],
     ['follow another interval', { installmentIntervalDays: 30 }, ['2026-03-10', '2026-04-09', '2026-05-09']],
   ])('have days that %s', (_, change, days) => {

@@ -129,10 +129,14 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
     : changed;
 }
 
-/** Paid after all, a debt is paid today. Thought better of, or to be a bank transfer, it is owed since its day. */
+/**
+ * Paid after all, a debt is paid today. Thought better of, or to be a bank transfer, it is owed since its day. So is what a part
+ * payment leaves, and each of several installments.
+ */
 function proposeDueDate(form: FinalizeForm): string {
-  const [owedSince = ''] = form.agreedDays;
-  return isStillOwed(form) ? owedSince : todayLocalDate();
+  const [owedSince = todayLocalDate()] = form.agreedDays;
+  const isPaidWhole = !isStillOwed(form) && form.receivedPart === null && !hasSeveralInstallments(form);
+  return isPaidWhole ? todayLocalDate() : owedSince;
 }
 
 /** Cash, PIX or a debit card says by itself that the money is there. */
@@ -224,8 +228,9 @@ export function buildFinalizePlan(
   edited: readonly EditedLine[],
   now: string,
 ): FinalizePlan {
+  const wasOwed = form.agreedDays.length > 0;
   const lines = hasSeveralInstallments(form)
-    ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now), wasOwed: isStillOwed(form) }))
+    ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now), wasOwed }))
     : [];
   const installments = lines.length > 0 ? lines : planSinglePayment(form, bill, now);
   const unpaid = listUnpaid(installments, coveredBefore(bill.total, bill));

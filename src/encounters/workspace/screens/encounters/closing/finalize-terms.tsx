@@ -99,7 +99,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
             readOnly={hasSeveralInstallments(form)}
             max={owed}
             value={Number.isNaN(form.receivedPart) ? Number.NaN : plan.receivedNow}
-            onChange={(receivedPart) => change({ receivedPart })}
+            onChange={(amount) => change({ receivedPart: amount === owed ? null : amount })}
             helper={`Saldo em aberto: ${formatCurrencyBRL(plan.openAmount)}`}
           />
         )}
