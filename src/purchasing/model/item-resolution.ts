@@ -1,5 +1,6 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
+import { foldSearchText } from '@/lib/search-text.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { ItemResolutionStatus, ItemResolutionStrategy, PurchaseDocumentItem } from './document-item.ts';
@@ -82,9 +83,11 @@ function suggestByName(
   { description }: PurchaseDocumentItem,
   products: readonly Product[],
 ): ItemResolution | undefined {
+  // Invoices come without accents: "VACINA TRIPLICE EQUINA" was taken for the clinic's "Vacina Antirrábica Equina".
+  const words = foldSearchText(description);
   let best: { product: Product; score: number } | undefined;
   for (const product of products) {
-    const score = tokenSimilarity(product.name, description);
+    const score = tokenSimilarity(foldSearchText(product.name), words);
     if (score >= LOWEST_SIMILARITY && score > (best?.score ?? 0)) best = { product, score };
   }
   return best && { product: best.product, status: 'SUGERIDO_PENDENTE_CONFIRMACAO', strategy: 'similarity' };

@@ -167,6 +167,15 @@ it.each<[string, Partial<NfeLine>, Partial<Product>, object]>([
   );
 });
 
+it('guesses the vaccine that a line names without its accents, not another one of as many equal words', async () => {
+  const clinic = await openTestClinic();
+  const vaccines = { a: 'Vacina Antirrábica Equina', b: 'Vacina Tríplice Equina' };
+  for (const [id, name] of Object.entries(vaccines)) await clinic.products.upsert(aProduct({ id, name }));
+  const line = { name: 'VACINA TRIPLICE EQUINA', quantity: 10, unitCost: 70 };
+  const { items } = await analyzeNfe(clinic, { lines: [line] });
+  expect(items[0]).toMatchObject({ suggestionProductId: 'b' });
+});
+
 it('leaves a barcode that two products bear to a person', async () => {
   const clinic = await openTestClinic();
   for (const id of ['a', 'b']) await clinic.products.upsert(aProduct({ id, ean: BOTTLE }));
