@@ -1,4 +1,5 @@
 import type { SaleUnit } from '@/catalog/model/product-record.ts';
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { textFields } from '@/lib/stored-values.ts';
 import { parseLocaleDecimal, storedFields } from '@/lib/values.ts';
 import { numberOrZero, roundToTwoDecimals } from './amounts.ts';
@@ -99,6 +100,11 @@ export function normalizeEncounterItem(value: unknown): EncounterItem {
         : roundToTwoDecimals(unitPrice * quantity - discountAmount),
     notes: typeof stored.notes === 'string' ? stored.notes : '',
   };
+}
+
+/** As somebody entered them: stored, they stand in the order of their random ids. */
+export function sortByEntry(items: readonly EncounterItem[]): EncounterItem[] {
+  return items.toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
 }
 
 /** Every row holds both quantities, also when the line was built before any stock moved. */

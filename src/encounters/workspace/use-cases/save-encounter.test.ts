@@ -105,6 +105,15 @@ it('keeps a vaccination although its vaccine is no longer sold, until its line i
   expect(await listVaccinations()).toEqual([]);
 });
 
+it('asks for the next dates in the order of the lines', async () => {
+  const { line } = await inject();
+  await clinic.encounterItems.upsert({ ...line, id: 'entered-first', createdAt: '2026-03-10T10:59:00.000Z' });
+  await clinic.encounterItems.upsert({ ...line, id: 'a-last', createdAt: '2099-03-10T11:00:00.000Z' });
+  const unchanged = { opened: encounterToForm(draft), typed: encounterToForm(draft) };
+  const asked = await saveEncounter.listVaccinations({ encounterId: 'visit', edited: unchanged });
+  expect(asked.map(({ item }) => item.id)).toEqual(['entered-first', 'line', 'a-last']);
+});
+
 it('vaccinates no animal again whose vaccination was taken out of its history', async () => {
   await inject();
   const id = 'vaccine_encounter_visit_line_a';

@@ -6,8 +6,7 @@ import { showRefusal } from '@/app/outcomes.ts';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { encounterItemsRepository, encountersRepository } from '@/container/index.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import type { EncounterItem } from '@/encounters/domain/model/item.ts';
-import { compareCodeUnits } from '@/lib/sorting.ts';
+import { type EncounterItem, sortByEntry } from '@/encounters/domain/model/item.ts';
 import { ConfirmDialog, LoadingWorkspace } from '@/ui/index.ts';
 import { EncounterEditor } from './editor/encounter-editor.tsx';
 import { useOpenEncounter } from './use-open-encounter.ts';
@@ -56,8 +55,7 @@ export function EncounterWorkspace({ id, ...props }: EncounterWorkspaceProps) {
 }
 
 async function listLines(id: string): Promise<EncounterItem[]> {
-  const items = await encounterItemsRepository.listByEncounter(id);
-  return items.sort((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
+  return sortByEntry(await encounterItemsRepository.listByEncounter(id));
 }
 
 interface LoadedEncounterProps extends Omit<EncounterWorkspaceProps, 'id'> {
