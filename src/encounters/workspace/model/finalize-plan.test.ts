@@ -79,6 +79,14 @@ describe('one payment', () => {
     const paid = changeFinalizeForm(owed, { paymentType: 'cash_sale' });
     expect(read(paid)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
     expect(read(changeFinalizeForm(owed, { method: 'cash' }))).toMatchObject({ receivedNow: 100 });
+    const byCardInPart = [{ method: 'credit_card' }, { receivesNow: true }, { receivedPart: 40 }] as const;
+    const byPixAfterAll = changeFinalizeForm(byCardInPart.reduce(changeFinalizeForm, owed), {
+      method: 'pix',
+    });
+    expect(read(byPixAfterAll)).toMatchObject({
+      receivedNow: 100,
+      installments: [{ dueAt: todayLocalDate() }],
+    });
     expect(read(createFinalizeForm({ dueDates: ['2026-02-10'], method: 'cash' }))).toMatchObject({
       openAmount: 100,
     });

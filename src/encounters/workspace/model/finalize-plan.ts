@@ -135,8 +135,8 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
  */
 function proposeDueDate(form: FinalizeForm): string {
   const [owedSince = todayLocalDate()] = form.agreedDays;
-  const isPaidWhole = !isStillOwed(form) && form.receivedPart === null && !hasSeveralInstallments(form);
-  return isPaidWhole ? todayLocalDate() : owedSince;
+  const isPaidInPart = isReceivedNow(form) && form.receivedPart !== null;
+  return isStillOwed(form) || isPaidInPart || hasSeveralInstallments(form) ? owedSince : todayLocalDate();
 }
 
 /** Cash, PIX or a debit card says by itself that the money is there. */
