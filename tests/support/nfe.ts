@@ -23,6 +23,8 @@ export interface Nfe {
   discount?: number;
   /** Empty: all is due at once. */
   installments?: readonly { due: string; amount: number; number?: string }[];
+  /** As the bills tell it. */
+  billDiscount?: number;
 }
 
 const SUPPLIER = { name: 'Campo Alto Distribuidora', cnpj: '12884310000157' };
@@ -31,6 +33,7 @@ const SUPPLIER = { name: 'Campo Alto Distribuidora', cnpj: '12884310000157' };
 export function writeNfe(nfe: Nfe): string {
   const { number = '48213', issued = '2026-03-05T10:00:00-03:00', supplier = SUPPLIER } = nfe;
   const { accessKey = accessKeyOf(number), freight = 0, discount = 0, installments = [] } = nfe;
+  const { billDiscount = 0 } = nfe;
   const products = nfe.lines.reduce((sum, { quantity, unitCost }) => sum + quantity * unitCost, 0);
   const total = (products + freight - discount).toFixed(2);
   const bills = installments.map(
@@ -43,7 +46,7 @@ export function writeNfe(nfe: Nfe): string {
 <emit><CNPJ>${supplier.cnpj}</CNPJ><xNome>${supplier.name}</xNome><enderEmit><xMun>Campinas</xMun><UF>SP</UF></enderEmit></emit>
 ${nfe.lines.map(writeLine).join('\n')}
 <total><ICMSTot><vFrete>${freight}</vFrete><vDesc>${discount}</vDesc><vNF>${total}</vNF></ICMSTot></total>
-${bills.length > 0 ? `<cobr>${bills.join('')}</cobr>` : ''}
+${bills.length > 0 ? `<cobr><fat><vDesc>${billDiscount}</vDesc></fat>${bills.join('')}</cobr>` : ''}
 </infNFe></NFe></nfeProc>`;
 }
 

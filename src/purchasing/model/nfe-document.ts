@@ -38,10 +38,11 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
   const issuedAt = toIsoDateTimeOrNow(issued);
   const supplierPayload = readSupplier(findElement(invoice, 'emit'));
   const read = findElements(invoice, 'det').map((det, place) => readLine(det, place, accessKey, issued));
-  const { lines, totals } = readPrices(
+  const priced = readPrices(
     invoice,
     read.map(({ line }) => line),
   );
+  const totals = withBillDiscount(invoice, priced.totals);
   return {
     ...createEmptyPurchaseDocument('xml_nfe'),
     id: createId('purchase-doc'),
@@ -57,7 +58,7 @@ export function readNfe(file: XmlElement | null): PurchaseDocument {
     supplierPayload,
     totals,
     installments: readInstallments(invoice, issuedAt, totals.totalAmount),
-    items: allocatePurchaseCosts(lines, totals).flatMap((line, place) =>
+    items: allocatePurchaseCosts(priced.lines, totals).flatMap((line, place) =>
       divideLots(line, read[place]?.lots ?? []),
     ),
     status: 'EM_ANALISE',
@@ -116,9 +117,8 @@ function readPrices(invoice: XmlElement, priced: readonly PurchaseDocumentItem[]
   const gifts = priced.filter(isGift);
   const discount = sumMoney(gifts.map(({ itemDiscountAmount }) => itemDiscountAmount));
   const value = sumMoney([sumProducts(gifts), -discount]);
-  const bills = findElements(findElement(invoice, 'cobr'), 'dup').map((bill) => readNumber(bill, 'vDup'));
   // Some suppliers do bill them. Paid at once, an invoice has no bills, and its gifts are none the less free.
-  if (value > sumMoney([totals.totalAmount, -sumMoney(bills)])) return { lines: priced, totals };
+  if (value > sumMoney([totals.totalAmount, -sumBills(invoice)])) return { lines: priced, totals };
   const free = { grossTotal: 0, itemDiscountAmount: 0 };
   const lines = priced.map((line) => (isGift(line) ? { ...line, ...free } : line));
   return {
@@ -130,6 +130,23 @@ function readPrices(invoice: XmlElement, priced: readonly PurchaseDocumentItem[]
       totalAmount: sumMoney([totals.totalAmount, -value]),
     },
   };
+}
+
+/**
+ * Some suppliers take a discount off the bills alone. Put on an instalment, or the goods couldn't enter, R$ 27 that nobody asks
+ * for stayed overdue.
+ */
+function withBillDiscount(invoice: XmlElement, totals: PurchaseTotals): PurchaseTotals {
+  const discount = readNumber(findElement(invoice, 'fat'), 'vDesc');
+  const totalAmount = sumBills(invoice);
+  // Most only repeat there what they took off the invoice.
+  if (sumMoney([totalAmount, discount]) !== totals.totalAmount) return totals;
+  return { ...totals, discountAmount: sumMoney([totals.discountAmount, discount]), totalAmount };
+}
+
+function sumBills(invoice: XmlElement): number {
+  const bills = findElements(findElement(invoice, 'cobr'), 'dup');
+  return sumMoney(bills.map((bill) => readNumber(bill, 'vDup')));
 }
 
 function sumProducts(lines: readonly PurchaseDocumentItem[]): number {

@@ -63,6 +63,17 @@ it('asks for no more than the bills where gifts are priced on the invoice of the
   expect(await analyze()).toMatchObject({ installments: [{ amount: 300 }], ...costs });
 });
 
+it('owes what the bills ask for, and counts a discount of theirs in the costs', async () => {
+  const clinic = await openTestClinic();
+  const analyze = (amount: number, lines = [BOX]) =>
+    analyzeNfe(clinic, { lines, billDiscount: 24, installments: [{ due: '2026-04-05', amount }] });
+  const totals = { discountAmount: 24, totalAmount: 216 };
+  expect(await analyze(216)).toMatchObject({ totals, items: [{ realUnitCost: 9 }] });
+  const items = [{ realUnitCost: 9 }, { realUnitCost: 0 }];
+  expect(await analyze(216, [BOX, { ...BOX, cfop: '5910' }])).toMatchObject({ totals, items });
+  expect(await analyze(240)).toMatchObject({ totals: { discountAmount: 0, totalAmount: 240 } });
+});
+
 it('proposes a price for what a new product is sold at, though its first box was given', async () => {
   const line = await analyzeLine({ ...BOX, cfop: '5910' });
   if (!line) throw new Error('The invoice has no line.');
