@@ -89,6 +89,10 @@ test('a prescription says what is missing, outlasts the browser, and is printed 
 
   // Weighed in the visit, the horse is dosed by that, whatever the register says.
   await press(restored, 'Cancelar');
+  await later.getByLabel('Peso Atual (kg)').fill('3800');
+  await press(later, 'Receituário');
+  await expect(later.getByText('Peso de Estrela: informe um valor de 0 a 2000.')).toBeVisible();
+  await expect(restored).toBeHidden();
   await later.getByLabel('Peso Atual (kg)').fill('380');
   await press(later, 'Receituário');
   await expect(restored.getByText('380 kg (sinais vitais deste atendimento)')).toBeVisible();

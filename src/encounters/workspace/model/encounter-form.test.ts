@@ -7,6 +7,7 @@ import {
   type EncounterForm,
   encounterToForm,
   findMistypedSign,
+  findMistypedWeight,
   layFormOver,
   loadUntouched,
   readMeasurement,
@@ -71,6 +72,18 @@ it.each([
   ['tpc', '', 'Equino', undefined],
 ] as const)('says what is wrong with a %s of "%s" (%s)', (sign, typed, species, mistake) => {
   expect(findMistypedSign(sign, typed, species)).toBe(mistake);
+});
+
+it('names the animal whose weight no dose may go by', () => {
+  const animals = [
+    anAnimal({ id: 'a', name: 'Estrela', species: 'Equino' }),
+    anAnimal({ id: 'b', name: 'Bento', species: 'Cachorro' }),
+  ];
+  const weigh = (bento: string) =>
+    type({ 'vitalSigns.a.currentWeightKg': '412', 'vitalSigns.b.currentWeightKg': bento }).typed;
+  expect(findMistypedWeight(weigh('235'), animals)).toBe('Peso de Bento: informe um valor de 0 a 150.');
+  expect(findMistypedWeight(weigh('23,5'), animals)).toBeUndefined();
+  expect(findMistypedWeight(opened, animals)).toBeUndefined();
 });
 
 it('reads a temperature as people write it', () => {

@@ -179,6 +179,17 @@ export function findMistypedSign(sign: keyof VitalSigns, typed: string, species:
   return measured >= from && measured <= to ? undefined : `informe um valor de ${from} a ${to}.`;
 }
 
+/** Doses go by the weight: a dog of "235" kg would be prescribed ten times its own before the visit's save refused it. */
+export function findMistypedWeight(form: EncounterForm, animals: readonly Animal[]): string | undefined {
+  return animals
+    .map(({ id, name, species }) => {
+      const typed = form[vitalSignField(id, 'currentWeightKg')] ?? '';
+      const mistake = findMistypedSign('currentWeightKg', typed, species);
+      return mistake && `Peso de ${name}: ${mistake}`;
+    })
+    .find(Boolean);
+}
+
 export function listFiles(form: EncounterForm): EncounterAttachment[] {
   return Object.keys(form)
     .filter(isFileField)

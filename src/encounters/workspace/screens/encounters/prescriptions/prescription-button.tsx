@@ -2,8 +2,9 @@ import { Pill } from 'lucide-react';
 import { useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
+import { findMistypedWeight } from '@/encounters/workspace/model/encounter-form.ts';
 import { can } from '@/identity/model/permission-checks.ts';
-import { Button } from '@/ui/index.ts';
+import { Button, showToast } from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 import { PrescriptionDialog } from './prescription-dialog.tsx';
 import { keptFormName } from './use-prescription.ts';
@@ -19,9 +20,16 @@ export function PrescriptionButton({ open }: { open: OpenEncounter }) {
     setDialog({ typed }),
   );
   if (!isOffered) return null;
+
+  function write() {
+    const mistyped = findMistypedWeight(open.form.form, open.animals);
+    if (mistyped) showToast(mistyped, 'warning');
+    else setDialog({});
+  }
+
   return (
     <>
-      <Button icon={<Pill className="icon" />} onClick={() => setDialog({})}>
+      <Button icon={<Pill className="icon" />} onClick={write}>
         Receituário
       </Button>
       {dialog && <PrescriptionDialog {...dialog} open={open} onClose={() => setDialog(null)} />}
