@@ -226,6 +226,25 @@ it('refuses while the earlier batch still bills another visit, or was billed to 
   expect(await money()).toMatchObject({ billed: [300] });
 });
 
+it('leaves what another client paid and got back in his name, with the discount that he was given', async () => {
+  await close(['a'], 100);
+  const payment = await pay(80, 'create_credit', 20);
+  await reopen('a');
+  const visit = (await clinic.encounters.getById('a')) ?? expect.fail();
+  await clinic.encounters.upsert({ ...visit, clientId: 'beto' });
+  const { removeChargePayment, cancelCharge, receivables } = clinic.financeiroUseCases;
+  await removeChargePayment.execute(payment);
+  await cancelCharge.execute(payment);
+  await close(['a'], 100);
+  expect(await money()).toEqual({ billed: [100], paid: [0], credit: [] });
+  const counted = await receivables.listPaymentsSince(TODAY);
+  const { chargeId } = payment;
+  expect(counted).toMatchObject([
+    { chargeId, amount: 80 },
+    { chargeId, amount: -80 },
+  ]);
+});
+
 it('closes a shared visit once, whether its animals are listed or not', async () => {
   await addVisit('shared', 80, { animalIds: ['x', 'y'], animalNames: ['Estrela', 'Trovão'] });
   await sendEncounterToBatch.execute({ ...by, encounterId: 'shared' });

@@ -57,8 +57,10 @@ export class EarlierBills {
   async supersede(batches: readonly BatchClose[], charges: readonly Charge[], now: string) {
     const { stores, records } = this.deps;
     const billed = await Promise.all(batches.map((batch) => this.findCharge(batch)));
+    // Replaced, a charge that finance has cancelled would take its payments out of the cash books of their months.
+    const live = billed.filter((charge) => charge?.status !== 'cancelled');
     const replaced = new Map(
-      [...charges, ...billed].flatMap((charge) => (charge ? [[charge.id, charge]] : [])),
+      [...charges, ...live].flatMap((charge) => (charge ? [[charge.id, charge]] : [])),
     );
     for (const batch of batches) {
       const reason = 'Lote anterior substituído por refinalização após reabertura.';

@@ -84,7 +84,12 @@ export class EncounterCharges {
 
   /** What several reopened visits had: each charge once, however many of them it billed. */
   async findAllReopened(encounters: readonly Encounter[]): Promise<ChargeRecords[]> {
-    const found = await Promise.all(encounters.map((encounter) => this.findReopened(encounter)));
+    const found = await Promise.all(
+      encounters.map(async (encounter) => {
+        const records = await this.findReopened(encounter);
+        return records && isOverForClient(records, encounter) ? undefined : records;
+      }),
+    );
     const bills = found.filter((records) => records !== undefined);
     return [...new Map(bills.map((records) => [records.charge.id, records])).values()];
   }
@@ -241,6 +246,12 @@ export function isKnownTo({ fieldHlc = {} }: Encounter, stamp = ''): boolean {
 
 function isOwnCharge({ source, batchCloseId }: Charge): boolean {
   return source === 'encounter_finalize' && !batchCloseId;
+}
+
+/** Corrected, the visit is another client's: what the former one was given back, or let off, is none of the next bill's. */
+function isOverForClient(records: ChargeRecords, { clientId }: Encounter): boolean {
+  const { charge } = records;
+  return charge.clientId !== clientId && charge.status === 'cancelled' && !hasReceivedMoney(records);
 }
 
 function holdsMoney(records: ChargeRecords): boolean {
