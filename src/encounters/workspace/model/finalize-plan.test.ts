@@ -79,14 +79,6 @@ describe('one payment', () => {
     const paid = changeFinalizeForm(owed, { paymentType: 'cash_sale' });
     expect(read(paid)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
     expect(read(changeFinalizeForm(owed, { method: 'cash' }))).toMatchObject({ receivedNow: 100 });
-    const byCardInPart = [{ method: 'credit_card' }, { receivesNow: true }, { receivedPart: 40 }] as const;
-    const byPixAfterAll = changeFinalizeForm(byCardInPart.reduce(changeFinalizeForm, owed), {
-      method: 'pix',
-    });
-    expect(read(byPixAfterAll)).toMatchObject({
-      receivedNow: 100,
-      installments: [{ dueAt: todayLocalDate() }],
-    });
     expect(read(createFinalizeForm({ dueDates: ['2026-02-10'], method: 'cash' }))).toMatchObject({
       openAmount: 100,
     });
@@ -122,6 +114,27 @@ describe('one payment', () => {
       { amount: 60, dueAt: later, autoSettle: false },
     ]);
   });
+
+  it.each<[string, readonly string[], string]>([
+    ['first', [], todayLocalDate()],
+    ['corrected', ['2026-02-10'], '2026-02-10'],
+  ])(
+    'keeps what was typed as received on a %s bill that turns out to be paid by PIX',
+    (_, dueDates, dueAt) => {
+      const changes: Partial<FinalizeForm>[] = [
+        { method: 'credit_card' },
+        { receivesNow: true },
+        { receivedPart: 40 },
+        { method: 'pix' },
+      ];
+      const form = changes.reduce(changeFinalizeForm, createFinalizeForm({ dueDates }));
+      const bill = { ...NOTHING_PAID, total: 100 };
+      expect(buildFinalizePlan(form, bill, [], new Date().toISOString())).toMatchObject({
+        receivedNow: 40,
+        installments: [{ dueAt: todayLocalDate() }, { amount: 60, dueAt, autoSettle: false }],
+      });
+    },
+  );
 
   it('leaves it to the method to settle where nobody said more', () => {
     expect(plan({}, { total: 100 }).installments[0]?.autoSettle).toBeUndefined();

@@ -135,14 +135,15 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
  */
 function proposeDueDate(form: FinalizeForm): string {
   const [owedSince = todayLocalDate()] = form.agreedDays;
-  const isPaidInPart = isReceivedNow(form) && form.receivedPart !== null;
+  const isPaidInPart = form.receivedPart !== null;
   return isStillOwed(form) || isPaidInPart || hasSeveralInstallments(form) ? owedSince : todayLocalDate();
 }
 
-/** Cash, PIX or a debit card says by itself that the money is there. */
+/** Cash, PIX or a debit card says by itself that the money is there, unless somebody said how much of it. */
 function followMethod(form: FinalizeForm, method: MoneyPaymentMethod): Partial<FinalizeForm> {
   return {
-    ...(isImmediatePaymentMethod(method) && { receivesNow: form.paymentType === 'cash_sale' }),
+    ...(isImmediatePaymentMethod(method) &&
+      form.receivedPart === null && { receivesNow: form.paymentType === 'cash_sale' }),
     // Only of what is due, as on a first bill. Of several installments each says it by itself: dated anew from today, those
     // of next month would be asked for later than agreed.
     isPaidByMethod:
