@@ -120,6 +120,7 @@ function isUnlikely(task: TypedOrder, item?: CatalogChoice): boolean {
   return (
     amounts.some((said) => isOtherCount(said, quantity, unit)) ||
     isOtherVolume(amounts, quantity, unit, item?.name) ||
+    isOtherStrength(amounts, quantity, item?.name) ||
     isLeftAtOne(amounts, task, item?.name)
   );
 }
@@ -152,6 +153,25 @@ function isOtherVolume(amounts: readonly Amount[], quantity: number, unit: strin
   // What is left in an ampoule is thrown away, but three millilitres take two of them.
   const isUsedUp = unit === 'AMP' || /\bamp(ola)?s?\b/i.test(name) || amounts.some(isRate);
   return isUsedUp ? drawnUp !== undefined && drawnUp > held : drawnUp !== held;
+}
+
+/** In milligrams; "50 mg/mL" tells of no piece. */
+const STRENGTH = /([\d.,]+)\s*(mcg|mg|g)\b(?!\s*\/)/gi;
+const MILLIGRAMS = new Map([
+  ['MCG', 0.001],
+  ['MG', 1],
+  ['G', 1000],
+]);
+
+/** Of tablets or vials whose name tells their strength: "40 mg" are two of 20 mg. A part of one is thrown away or kept. */
+function isOtherStrength(amounts: readonly Amount[], quantity: number, name = ''): boolean {
+  const weigh = (amount: number, unit: string) => amount * (MILLIGRAMS.get(unit.toUpperCase()) ?? 0);
+  // Of "Sulfa 400 mg + Trimetoprima 80 mg" people say 480 mg.
+  const held = [...name.matchAll(STRENGTH)]
+    .map(([, size = '', unit = '']) => weigh(parseFormNumber(size, 0), unit))
+    .reduce((sum, strength) => sum + strength, 0);
+  const given = Math.max(0, ...amounts.map(({ amount, unit }) => weigh(amount, unit)));
+  return held > 0 && given > 0 && (given > quantity * held || given <= (quantity - 1) * held);
 }
 
 /** A bag that runs by the hour is used up. */

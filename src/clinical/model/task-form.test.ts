@@ -347,6 +347,25 @@ it.each([
 );
 
 it.each([
+  ['Ceftriaxona 1 g', 'FR', '10 g IV SID', '1', true],
+  ['Ceftriaxona 1 g', 'FR', '10 g IV SID', '10', false],
+  ['Ceftriaxona 1 g', 'FR', '500 mg IV', '1', false],
+  ['Omeprazol 20mg', 'CP', '40 mg VO', '1', true],
+  ['Omeprazol 20mg', 'CP', '40 mg VO', '2', false],
+  ['Omeprazol 20mg', 'CP', '20 mg VO', '2', true],
+  ['Sulfa 400 mg + Trimetoprima 80 mg', 'CP', '480 mg', '1', false],
+  ['Fenilbutazona', 'CP', '500 mg', '1', false],
+])(
+  'of %s (%s) and "%s", %s to be billed are pointed out: %s',
+  (name, unit, doseText, quantity, isPointedOut) => {
+    const product = normalizeProduct({ id: 'p1', name, stockUnit: unit });
+    const [choice] = listCatalogChoices({ products: [product], services: [], exams: [] });
+    const order = readTask(aTask({ title: name, doseText, quantity, unit }));
+    expect(warnOfOrder(order, choice) !== '').toBe(isPointedOut);
+  },
+);
+
+it.each([
   ['1 comprimido', ' Atenção: a dose diz 1 comprimido, a quantidade 1 CX.'],
   ['12/12h por 2 a 3 dias', ''],
 ])('says of "%s" of a box whose tablets are sold as "UN": "%s"', (doseText, warning) => {
