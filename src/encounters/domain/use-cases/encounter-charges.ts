@@ -249,9 +249,9 @@ function isOwnCharge({ source, batchCloseId }: Charge): boolean {
 }
 
 /** Corrected, the visit is another client's: what the former one was given back, or let off, is none of the next bill's. */
-function isOverForClient(records: ChargeRecords, { clientId }: Encounter): boolean {
-  const { charge } = records;
-  return charge.clientId !== clientId && charge.status === 'cancelled' && !hasReceivedMoney(records);
+function isOverForClient({ charge, payments }: ChargeRecords, { clientId }: Encounter): boolean {
+  const isGivenBack = payments.length > 0 && !hasReceivedMoney({ charge, payments });
+  return charge.clientId !== clientId && charge.status === 'cancelled' && isGivenBack;
 }
 
 function holdsMoney(records: ChargeRecords): boolean {
