@@ -195,6 +195,20 @@ describe('several installments', () => {
     expect(lines.map(({ dueAt }) => dueAt)).toEqual(days);
   });
 
+  it('are counted from today where an old debt is paid in several from now on', () => {
+    const owed = createFinalizeForm({ dueDates: [addDays(todayLocalDate(), -40)], method: 'credit_card' });
+    const form = changeFinalizeForm(changeFinalizeForm(owed, { method: 'pix' }), {
+      billingType: 'installment',
+      installmentsCount: 2,
+    });
+    const bill = { ...NOTHING_PAID, total: 100 };
+    const plan = buildFinalizePlan(form, bill, splitIntoLines(form, bill), new Date().toISOString());
+    expect(plan).toMatchObject({
+      receivedNow: 50,
+      lines: [{ dueAt: todayLocalDate() }, { dueAt: addDays(todayLocalDate(), 30) }],
+    });
+  });
+
   it.each([
     ['what a correction adds is for those that aren’t paid', 330, 100, [100, 115, 115]],
     ['and what it takes away', 270, 100, [100, 85, 85]],

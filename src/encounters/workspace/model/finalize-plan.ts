@@ -131,12 +131,13 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
 
 /**
  * Paid after all, a debt is paid today. Thought better of, or to be a bank transfer, it is owed since its day. So is what a part
- * payment leaves, and each of several installments.
+ * payment leaves, and each of several installments that were agreed.
  */
 function proposeDueDate(form: FinalizeForm): string {
-  const [owedSince = todayLocalDate()] = form.agreedDays;
+  const [owedSince = todayLocalDate(), ...others] = form.agreedDays;
   const isPaidInPart = form.receivedPart !== null;
-  return isStillOwed(form) || isPaidInPart || hasSeveralInstallments(form) ? owedSince : todayLocalDate();
+  const areInstallmentsKept = others.length > 0 && hasSeveralInstallments(form);
+  return isStillOwed(form) || isPaidInPart || areInstallmentsKept ? owedSince : todayLocalDate();
 }
 
 /** Cash, PIX or a debit card says by itself that the money is there, unless somebody said how much of it. */
