@@ -89,6 +89,7 @@ describe('one payment', () => {
   it.each<[string, Partial<FinalizeForm>[], string]>([
     ['was to be paid by bank transfer', [{ method: 'bank_transfer' }], '2026-02-10'],
     ['seemed to be paid', [{ paymentType: 'cash_sale' }, { paymentType: 'receivable' }], '2026-02-10'],
+    ['seemed to be paid in cash', [{ method: 'cash' }, { method: 'pix' }], '2026-02-10'],
     ['has its due date corrected', [{ firstDueAt: '2026-02-12' }], '2026-02-12'],
     [
       'is to be paid in cash one day',

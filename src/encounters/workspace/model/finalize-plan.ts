@@ -47,6 +47,8 @@ export interface FinalizeForm {
   receivesNow: boolean;
   /** When the visit was to be paid before it was corrected; none where it wasn't owed. */
   agreedDays: readonly string[];
+  /** By what, then; chosen again after another one, it doesn't say that the debt is paid now. */
+  agreedMethod: MoneyPaymentMethod;
   /** What the first installments asked for that were paid before it was corrected. */
   paidInstallments: readonly number[];
   /** Owed until then, it is paid now: somebody chose a method that says so. */
@@ -92,6 +94,7 @@ export function createFinalizeForm(agreed: Partial<AgreedTerms> = {}): FinalizeF
     unreadableDate: '',
     receivesNow: false,
     agreedDays: dueDates,
+    agreedMethod: method,
     paidInstallments,
     isPaidByMethod: false,
     receivedPart: null,
@@ -148,7 +151,9 @@ function followMethod(form: FinalizeForm, method: MoneyPaymentMethod): Partial<F
     // Only of what is due, as on a first bill. Of several installments each says it by itself: dated anew from today, those
     // of next month would be asked for later than agreed.
     isPaidByMethod:
-      !hasSeveralInstallments(form) && isImmediateAndDue(method, form.firstDueAt, todayLocalDate()),
+      (method !== form.agreedMethod || isReceivedNow(form)) &&
+      !hasSeveralInstallments(form) &&
+      isImmediateAndDue(method, form.firstDueAt, todayLocalDate()),
   };
 }
 
