@@ -1,6 +1,6 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
-import { foldSearchText } from '@/lib/search-text.ts';
+import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { ItemResolutionStatus, ItemResolutionStrategy, PurchaseDocumentItem } from './document-item.ts';
@@ -87,7 +87,11 @@ function suggestByName(
   const words = foldSearchText(description);
   let best: { product: Product; score: number } | undefined;
   for (const product of products) {
-    const score = tokenSimilarity(foldSearchText(product.name), words);
+    const name = foldSearchText(product.name);
+    // Of as many mL, and as strong, "Acepromazina 1% 20 mL" was taken for "Detomidina 1% 20 mL".
+    const [noun = ''] = name.split(/\s+/);
+    if (!findsWords(noun)(words)) continue;
+    const score = tokenSimilarity(name, words);
     if (score >= LOWEST_SIMILARITY && score > (best?.score ?? 0)) best = { product, score };
   }
   return best && { product: best.product, status: 'SUGERIDO_PENDENTE_CONFIRMACAO', strategy: 'similarity' };

@@ -187,6 +187,17 @@ it('guesses the vaccine that a line names without its accents, not another one o
   expect(items[0]).toMatchObject({ suggestionProductId: 'b' });
 });
 
+it('takes no new medicine for another one that is as strong and comes in as many mL', async () => {
+  const clinic = await openTestClinic();
+  await clinic.products.upsert(aProduct({ id: 'detomidina', name: 'Detomidina 1% 20 mL' }));
+  const analyze = async (name: string) => {
+    const { items } = await analyzeNfe(clinic, { lines: [{ name, quantity: 2, unitCost: 41 }] });
+    return items[0]?.suggestionProductId;
+  };
+  expect(await analyze('ACEPROMAZINA 1% 20 ML')).toBe('');
+  expect(await analyze('DETOMIDINA 1% FR 20 ML')).toBe('detomidina');
+});
+
 it('leaves a barcode that two products bear to a person', async () => {
   const clinic = await openTestClinic();
   for (const id of ['a', 'b']) await clinic.products.upsert(aProduct({ id, ean: BOTTLE }));
