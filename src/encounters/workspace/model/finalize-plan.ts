@@ -45,12 +45,8 @@ export interface FinalizeForm {
   installmentIntervalDays: number;
   /** Money changes hands while the visit is closed. */
   receivesNow: boolean;
-  /** When the visit was to be paid before it was corrected; none where it wasn't owed. */
-  agreedDays: readonly string[];
-  /** By what, then; chosen again after another one, it doesn't say that the debt is paid now. */
-  agreedMethod: MoneyPaymentMethod;
-  /** What the first installments asked for that were paid before it was corrected. */
-  paidInstallments: readonly number[];
+  /** Before the visit was corrected; without due dates where it wasn't owed. */
+  agreed: AgreedTerms;
   /** Owed until then, it is paid now: somebody chose a method that says so. */
   isPaidByMethod: boolean;
   /** Null for all that is still owed. */
@@ -83,8 +79,9 @@ export type EditedLine = Omit<InstallmentLine, 'autoSettle'> & { autoSettle?: bo
  * By the terms of a visit that was billed before and not paid. Proposed as a PIX of today, whose money is there at once, a debt
  * would be gone with every correction; by another method than agreed, once somebody puts that right on the day after.
  */
-export function createFinalizeForm(agreed: Partial<AgreedTerms> = {}): FinalizeForm {
-  const { dueDates = [], paidInstallments = [], method = 'pix' } = agreed;
+export function createFinalizeForm(earlier: Partial<AgreedTerms> = {}): FinalizeForm {
+  const agreed: AgreedTerms = { dueDates: [], paidInstallments: [], method: 'pix', ...earlier };
+  const { dueDates, method } = agreed;
   return {
     paymentType: 'receivable',
     method,
@@ -93,9 +90,7 @@ export function createFinalizeForm(agreed: Partial<AgreedTerms> = {}): FinalizeF
     ...readSchedule(dueDates),
     unreadableDate: '',
     receivesNow: false,
-    agreedDays: dueDates,
-    agreedMethod: method,
-    paidInstallments,
+    agreed,
     isPaidByMethod: false,
     receivedPart: null,
     notes: '',
@@ -137,13 +132,16 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
  * payment leaves, and each of several installments that were agreed.
  */
 function proposeDueDate(form: FinalizeForm): string {
-  const [owedSince = todayLocalDate(), ...others] = form.agreedDays;
+  const [owedSince = todayLocalDate(), ...others] = form.agreed.dueDates;
   const isPaidInPart = form.receivedPart !== null;
   const areInstallmentsKept = others.length > 0 && hasSeveralInstallments(form);
   return isStillOwed(form) || isPaidInPart || areInstallmentsKept ? owedSince : todayLocalDate();
 }
 
-/** Cash, PIX or a debit card says by itself that the money is there, unless somebody said how much of it. */
+/**
+ * Cash, PIX or a debit card says by itself that the money is there, unless somebody said how much of it. What was agreed says
+ * nothing new when it is chosen again after another one.
+ */
 function followMethod(form: FinalizeForm, method: MoneyPaymentMethod): Partial<FinalizeForm> {
   return {
     ...(isImmediatePaymentMethod(method) &&
@@ -151,7 +149,7 @@ function followMethod(form: FinalizeForm, method: MoneyPaymentMethod): Partial<F
     // Only of what is due, as on a first bill. Of several installments each says it by itself: dated anew from today, those
     // of next month would be asked for later than agreed.
     isPaidByMethod:
-      (method !== form.agreedMethod || isReceivedNow(form)) &&
+      (method !== form.agreed.method || isReceivedNow(form)) &&
       !hasSeveralInstallments(form) &&
       isImmediateAndDue(method, form.firstDueAt, todayLocalDate()),
   };
@@ -176,7 +174,7 @@ export function isReceivedNow({ receivesNow, paymentType }: FinalizeForm): boole
 
 /** It was owed before it was corrected, and nobody said that it is paid now. */
 export function isStillOwed(form: FinalizeForm): boolean {
-  return form.agreedDays.length > 0 && !isReceivedNow(form) && !form.isPaidByMethod;
+  return form.agreed.dueDates.length > 0 && !isReceivedNow(form) && !form.isPaidByMethod;
 }
 
 /** What edited lines were made for: they hold until it changes. */
@@ -210,22 +208,23 @@ export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLin
 }
 
 /** Until somebody plans them anew: counted by the interval of the first two, "dia 5" would become the 27th. */
-function listKeptDays({ agreedDays, ...form }: FinalizeForm): readonly string[] {
-  const { firstDueAt, installmentsCount, installmentIntervalDays } = readSchedule(agreedDays);
+function listKeptDays(form: FinalizeForm): readonly string[] {
+  const { dueDates } = form.agreed;
+  const { firstDueAt, installmentsCount, installmentIntervalDays } = readSchedule(dueDates);
   const isAsAgreed =
     form.firstDueAt === firstDueAt &&
     form.installmentsCount === installmentsCount &&
     form.installmentIntervalDays === installmentIntervalDays;
-  return isAsAgreed ? agreedDays : [];
+  return isAsAgreed ? dueDates : [];
 }
 
 /** Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time. */
 function listKeptInstallments(form: FinalizeForm, bill: BilledTotal): readonly number[] {
-  const { paidInstallments: paid, installmentsCount: count } = form;
+  const { paidInstallments: paid } = form.agreed;
   const paidCents = toCents(sumMoney(paid));
   // One of before an earlier correction still counts as paid once its payment was given back.
   const isCovered = paidCents <= toCents(coveredBefore(bill.total, bill));
-  return isCovered && paid.length < count && paidCents < toCents(bill.total) ? paid : [];
+  return isCovered && paid.length < form.installmentsCount && paidCents < toCents(bill.total) ? paid : [];
 }
 
 /** The one plan: what the review shows is what the bill will do. */
@@ -235,7 +234,7 @@ export function buildFinalizePlan(
   edited: readonly EditedLine[],
   now: string,
 ): FinalizePlan {
-  const wasOwed = form.agreedDays.length > 0;
+  const wasOwed = form.agreed.dueDates.length > 0;
   const lines = hasSeveralInstallments(form)
     ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now), wasOwed }))
     : [];

@@ -148,7 +148,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       // Merged since they were chosen, the client still owns the animals: saving finds the entry that stays.
       const animals = clients?.some(({ id }) => id === clientId) ? open.animals : [];
       // Where part of it was paid, the bill stays with whom it was.
-      const wasOwed = form.agreedDays.length > 0 && before.alreadyPaid === 0;
+      const wasOwed = form.agreed.dueDates.length > 0 && before.alreadyPaid === 0;
       const owedBy = wasOwed ? (earlier.result?.billedClients ?? []) : [];
       const isPaid = before.alreadyPaid > 0 || before.unusedCredit > 0;
       const paidBy = isPaid ? earlier.result?.before.payer : undefined;
