@@ -196,6 +196,16 @@ describe('several installments', () => {
     expect(lines.map(({ dueAt }) => dueAt)).toEqual(days);
   });
 
+  it('leave one debt due on the day of the first that isn’t paid', () => {
+    const agreed = { dueDates: ['2026-01-10', '2026-02-09', '2026-03-11'], paidInstallments: [30] };
+    const single = changeFinalizeForm(createFinalizeForm(agreed), { billingType: 'single' });
+    expect(single.firstDueAt).toBe('2026-02-09');
+    const paid = changeFinalizeForm(single, { paymentType: 'cash_sale' });
+    expect(changeFinalizeForm(paid, { receivedPart: 10 }).firstDueAt).toBe('2026-02-09');
+    const inThree = { billingType: 'installment', installmentsCount: 3 } as const;
+    expect(changeFinalizeForm(single, inThree).firstDueAt).toBe('2026-01-10');
+  });
+
   it('are counted from today where an old debt is paid in several from now on', () => {
     const owed = createFinalizeForm({ dueDates: [addDays(todayLocalDate(), -40)], method: 'credit_card' });
     const form = changeFinalizeForm(changeFinalizeForm(owed, { method: 'pix' }), {

@@ -128,14 +128,15 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
 }
 
 /**
- * Paid after all, a debt is paid today. Thought better of, or to be a bank transfer, it is owed since its day. So is what a part
- * payment leaves, and each of several installments that were agreed.
+ * Paid after all, a debt is paid today. Thought better of, or to be a bank transfer, it is owed since its day, and so is what a
+ * part payment leaves. One bill in place of installments is due with the first unpaid: with a paid one, it would be overdue.
  */
 function proposeDueDate(form: FinalizeForm): string {
-  const [owedSince = todayLocalDate(), ...others] = form.agreed.dueDates;
+  const { dueDates, paidInstallments } = form.agreed;
+  const today = todayLocalDate();
   const isPaidInPart = form.receivedPart !== null;
-  const areInstallmentsKept = others.length > 0 && hasSeveralInstallments(form);
-  return isStillOwed(form) || isPaidInPart || areInstallmentsKept ? owedSince : todayLocalDate();
+  if (dueDates.length > 1 && hasSeveralInstallments(form)) return dueDates[0] ?? today;
+  return isStillOwed(form) || isPaidInPart ? (dueDates[paidInstallments.length] ?? today) : today;
 }
 
 /**
