@@ -196,6 +196,27 @@ describe('several installments', () => {
     expect(lines.map(({ dueAt }) => dueAt)).toEqual(days);
   });
 
+  it.each<[string, FinalizeForm['method'], readonly string[]]>([
+    ['a first bill', 'pix', []],
+    ['one paid by card', 'credit_card', []],
+    ['a debt that is two months old', 'pix', [addDays(todayLocalDate(), -60)]],
+  ])('count the first alone as received where a part was typed: %s', (_, method, dueDates) => {
+    const changes: Partial<FinalizeForm>[] = [
+      { method },
+      { paymentType: 'cash_sale' },
+      { receivedPart: 50 },
+      IN_THREE,
+    ];
+    const form = changes.reduce(changeFinalizeForm, createFinalizeForm({ dueDates }));
+    const bill = { ...NOTHING_PAID, total: 150 };
+    const plan = buildFinalizePlan(form, bill, splitIntoLines(form, bill), new Date().toISOString());
+    expect(plan).toMatchObject({
+      receivedNow: 50,
+      openAmount: 100,
+      lines: [{ dueAt: todayLocalDate() }, {}, {}],
+    });
+  });
+
   it('leave one debt due on the day of the first that isn’t paid', () => {
     const agreed = { dueDates: ['2026-01-10', '2026-02-09', '2026-03-11'], paidInstallments: [30] };
     const single = changeFinalizeForm(createFinalizeForm(agreed), { billingType: 'single' });

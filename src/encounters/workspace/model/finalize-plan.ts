@@ -134,8 +134,9 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
 function proposeDueDate(form: FinalizeForm): string {
   const { dueDates, paidInstallments } = form.agreed;
   const today = todayLocalDate();
-  const isPaidInPart = form.receivedPart !== null;
-  if (dueDates.length > 1 && hasSeveralInstallments(form)) return dueDates[0] ?? today;
+  const hasSeveral = hasSeveralInstallments(form);
+  const isPaidInPart = form.receivedPart !== null && !hasSeveral;
+  if (dueDates.length > 1 && hasSeveral) return dueDates[0] ?? today;
   return isStillOwed(form) || isPaidInPart ? (dueDates[paidInstallments.length] ?? today) : today;
 }
 
@@ -237,7 +238,7 @@ export function buildFinalizePlan(
 ): FinalizePlan {
   const wasOwed = form.agreed.dueDates.length > 0;
   const lines = hasSeveralInstallments(form)
-    ? edited.map((line) => ({ ...line, autoSettle: isTicked(line, form, now), wasOwed }))
+    ? edited.map((line, place) => ({ ...line, autoSettle: isTicked(line, place, form, now), wasOwed }))
     : [];
   const installments = lines.length > 0 ? lines : planSinglePayment(form, bill, now);
   const unpaid = listUnpaid(installments, coveredBefore(bill.total, bill));
@@ -260,9 +261,11 @@ export function buildFinalizePlan(
   };
 }
 
-function isTicked(line: EditedLine, form: FinalizeForm, now: string): boolean {
+function isTicked(line: EditedLine, place: number, form: FinalizeForm, now: string): boolean {
   const isPaidAtOnce = !isStillOwed(form) && settlesAtOnce(line, form.method, localDateOf(now));
-  return line.autoSettle ?? (isReceivedNow(form) || isPaidAtOnce);
+  // Who typed a part, and splits the bill then, has received the first of several.
+  const isReceived = isReceivedNow(form) && (form.receivedPart === null || place === 0);
+  return line.autoSettle ?? (isReceived || isPaidAtOnce);
 }
 
 function planSinglePayment(form: FinalizeForm, bill: BilledTotal, now: string): PlannedInstallment[] {
