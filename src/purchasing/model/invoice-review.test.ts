@@ -215,6 +215,14 @@ it('keeps a lot that somebody read off the bottle when the same file is read aga
   });
 });
 
+it('keeps a lot that was corrected when the same file is read again, and learns one that was missing', () => {
+  const lot = { lotNumber: 'VT27A', expiryDate: '2027-09-30' };
+  const fresh = createEmptyPurchaseDocumentItem({ ...lot, rawPayload: { rastroLotNumbers: ['VT27A'] } });
+  const corrected = { ...fresh, lotNumber: 'VT27B', expiryDate: '2027-10-31' };
+  expect(mergeItemTraceability(corrected, fresh)).toEqual(corrected);
+  expect(mergeItemTraceability(createEmptyPurchaseDocumentItem(), fresh)).toMatchObject(lot);
+});
+
 it('fills a typed row from the catalog, a box at the price of a box', () => {
   const boxes = { purchaseUnit: 'CX', conversionFactor: 12, lastCost: 10 };
   const products = [aProduct({ id: 'soro', name: 'Soro', code: 'S1', ...boxes })];

@@ -58,15 +58,22 @@ function mergePayloads({ rawPayload }: PurchaseDocumentItem, fresh: PurchaseDocu
   return rawPayload['rastroUserOverride'] === true ? { ...merged, rastroIsPlaceholder: false } : merged;
 }
 
-/** A blank or made-up lot or date never takes the place of another. */
+/**
+ * The same file only fills in what is blank or made up: a vaccine's lot that somebody had corrected came back wrong, on its
+ * certificates, too.
+ */
 function mergeLots(item: PurchaseDocumentItem, fresh: PurchaseDocumentItem) {
-  const isMadeUp = fresh.rawPayload['rastroIsPlaceholder'] === true;
-  const known = (own: string, read: string) => (isNonBlankText(read) && !(isMadeUp && own) ? read : own);
+  const isBetter = isMadeUp(item) && !isMadeUp(fresh);
+  const known = (own: string, read: string) => (isNonBlankText(read) && (isBetter || !own) ? read : own);
   return {
     lotNumber: known(item.lotNumber, fresh.lotNumber),
     manufacturingDate: known(item.manufacturingDate, fresh.manufacturingDate),
     expiryDate: known(item.expiryDate, fresh.expiryDate),
   };
+}
+
+function isMadeUp({ rawPayload }: PurchaseDocumentItem): boolean {
+  return rawPayload['rastroIsPlaceholder'] === true;
 }
 
 function carriesTraceability({ lotNumber, manufacturingDate, expiryDate, rawPayload }: PurchaseDocumentItem) {
