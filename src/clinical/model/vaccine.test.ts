@@ -53,6 +53,8 @@ describe('a vaccine given in an encounter', () => {
     ['Dose', 'Rai-Vet'],
     ['Frasco c/ 10doses', 'Rai-Vet'],
     ['Dose em domicílio', 'Rai-Vet'],
+    ['Dose aplicada', 'Rai-Vet'],
+    ['Preço de campanha', 'Rai-Vet'],
     ['Vacina Raiva (dose)', 'Vacina Raiva (dose)'],
     ['V10', 'V10'],
   ])('sold as %j is the vaccine %j', (catalogItemName, vaccineName) => {

@@ -181,7 +181,8 @@ const SALE_FORM_WORDS = new Set(
   (
     'vacina vacinas dose doses monodose unidose multidose frasco frascos ampola ampolas seringa seringas caixa caixas ' +
     'unidade unidades ml un fr cx aplicacao reforco anual unica avulsa individual primeira segunda terceira ' +
-    'domicilio domiciliar clinica filhote filhotes adulto adultos com c de em na no a para'
+    'domicilio domiciliar clinica filhote filhotes adulto adultos com c de em na no a para ' +
+    'aplicada aplicado campanha particular preco promocao'
   ).split(' '),
 );
 
