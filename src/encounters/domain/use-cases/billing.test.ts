@@ -10,6 +10,7 @@ import {
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
+import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { localNoonIso } from '@/lib/dates.ts';
@@ -149,6 +150,29 @@ it('keeps the discount of one payment where another one was given back with its 
   await removeChargePayment.execute({ chargeId: payment.chargeId, paymentId, user });
   await correct();
   expect(await money()).toEqual({ billed: 107, paid: 97, open: 10, credit: 0 });
+});
+
+it('leaves what another client paid and got back in his name, with the discount that he was given', async () => {
+  const { registerChargePayment, removeChargePayment } = clinicContainer.financeiroUseCases;
+  await finalize(100);
+  const [ofAna] = await clinic.charges.list();
+  const payment = { chargeId: ofAna?.id ?? '', method: 'pix', receivedAt: '', notes: '', user } as const;
+  const paid = await registerChargePayment.execute({ ...payment, amount: 80, settlementDiscountAmount: 20 });
+  const paymentId = paid.success ? paid.payment.id : '';
+  await removeChargePayment.execute({ chargeId: payment.chargeId, paymentId, user });
+  await move('in_progress');
+  const visit = (await clinic.encounters.getById('visit')) ?? expect.fail();
+  await clinic.encounters.upsert({ ...visit, clientId: 'client_beto', clientName: 'Beto Lima' });
+  expect(await loadAlreadyPaid.execute('visit', 100)).toEqual({ ...NOTHING_PAID, agreed: {} });
+  await finalize(100);
+  expect(await money()).toEqual({ billed: 100, paid: 0, open: 100, credit: 0 });
+  const bills = (await clinic.charges.list()).map(({ clientId, status }) => [clientId, status]);
+  expect(bills).toEqual(
+    expect.arrayContaining([
+      [ofAna?.clientId, 'cancelled'],
+      ['client_beto', 'pending'],
+    ]),
+  );
 });
 
 it('bills a corrected visit on its live charge as well', async () => {

@@ -49,7 +49,7 @@ export class EarlierBills {
   /** The charges on which the visits were paid before. */
   async findCharges(encounters: readonly Encounter[], now: string): Promise<ChargeRecords[]> {
     const { charges } = this.deps;
-    const found = await charges.findAllReopened(encounters);
+    const found = await charges.findAllEarlier(encounters);
     return Promise.all(found.map((records) => charges.keepOpeningPayment(records, now)));
   }
 

@@ -82,14 +82,15 @@ export class EncounterCharges {
     return previous?.source === 'batch_finalize' && previous.status !== 'cancelled';
   }
 
+  /** The charge from which the next bill of a reopened visit goes on. */
+  async findEarlier(encounter: Encounter): Promise<ChargeRecords | undefined> {
+    const records = await this.findReopened(encounter);
+    return records && isOverForClient(records, encounter) ? undefined : records;
+  }
+
   /** What several reopened visits had: each charge once, however many of them it billed. */
-  async findAllReopened(encounters: readonly Encounter[]): Promise<ChargeRecords[]> {
-    const found = await Promise.all(
-      encounters.map(async (encounter) => {
-        const records = await this.findReopened(encounter);
-        return records && isOverForClient(records, encounter) ? undefined : records;
-      }),
-    );
+  async findAllEarlier(encounters: readonly Encounter[]): Promise<ChargeRecords[]> {
+    const found = await Promise.all(encounters.map((encounter) => this.findEarlier(encounter)));
     const bills = found.filter((records) => records !== undefined);
     return [...new Map(bills.map((records) => [records.charge.id, records])).values()];
   }
@@ -100,8 +101,8 @@ export class EncounterCharges {
    */
   async findToTakeUp(encounter: Encounter, plannedTotal: number): Promise<ChargeRecords | undefined> {
     const live = await this.listLive(encounter.id);
-    const reopened = await this.findReopened(encounter);
-    const previous = reopened && isOwnCharge(reopened.charge) ? [reopened] : [];
+    const earlier = await this.findEarlier(encounter);
+    const previous = earlier && isOwnCharge(earlier.charge) ? [earlier] : [];
     const candidates = [...previous, ...(await Promise.all(live.map((charge) => this.complete(charge))))];
     const paid = candidates.find(holdsMoney);
     if (paid || live.length > 0) return paid;

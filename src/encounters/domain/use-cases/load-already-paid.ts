@@ -28,7 +28,7 @@ export class LoadAlreadyPaidUseCase {
     if (!encounter) return { ...NOTHING_PAID, agreed: {} };
     const kept = await charges.findToTakeUp(encounter, total);
     // The bills of several owners aren't taken up, but what was agreed with them holds.
-    const earlier = kept ?? (await charges.findReopened(encounter));
+    const earlier = kept ?? (await charges.findEarlier(encounter));
     const method = readReopenedFinancialContext(encounter)?.previousPaymentMethod;
     return {
       ...countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID),
@@ -67,7 +67,7 @@ export class LoadAlreadyPaidUseCase {
   async ofBatch(encounterIds: readonly string[]): Promise<PaidBefore> {
     const { stores, charges } = this.deps;
     const encounters = await stores.encounters.getMany([...encounterIds]);
-    return countPaidBefore(await charges.findAllReopened([...encounters.values()]));
+    return countPaidBefore(await charges.findAllEarlier([...encounters.values()]));
   }
 
   /** The batch in which these visits were billed before: corrected, they keep the discount that was agreed. */
