@@ -78,18 +78,14 @@ describe('one payment', () => {
     expect(read(owed)).toMatchObject({ openAmount: 100, installments: [{ dueAt: '2026-02-10' }] });
     const paid = changeFinalizeForm(owed, { paymentType: 'cash_sale' });
     expect(read(paid)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
-    expect(read(changeFinalizeForm(owed, { method: 'cash' }))).toMatchObject({ receivedNow: 100 });
-    expect(read(createFinalizeForm({ dueDates: ['2026-02-10'], method: 'cash' }))).toMatchObject({
-      openAmount: 100,
-    });
-    const dueLater = createFinalizeForm({ dueDates: [addDays(todayLocalDate(), 8)] });
-    expect(read(changeFinalizeForm(dueLater, { method: 'cash' }))).toMatchObject({ openAmount: 100 });
+    const ticked = changeFinalizeForm(changeFinalizeForm(owed, { method: 'cash' }), { receivesNow: true });
+    expect(read(ticked)).toMatchObject({ receivedNow: 100, installments: [{ dueAt: todayLocalDate() }] });
   });
 
   it.each<[string, Partial<FinalizeForm>[], string]>([
     ['was to be paid by bank transfer', [{ method: 'bank_transfer' }], '2026-02-10'],
     ['seemed to be paid', [{ paymentType: 'cash_sale' }, { paymentType: 'receivable' }], '2026-02-10'],
-    ['seemed to be paid in cash', [{ method: 'cash' }, { method: 'pix' }], '2026-02-10'],
+    ['is to be paid in cash', [{ method: 'cash' }], '2026-02-10'],
     ['has its due date corrected', [{ firstDueAt: '2026-02-12' }], '2026-02-12'],
     [
       'is to be paid in cash one day',
@@ -229,14 +225,14 @@ describe('several installments', () => {
 
   it('are counted from today where an old debt is paid in several from now on', () => {
     const owed = createFinalizeForm({ dueDates: [addDays(todayLocalDate(), -40)], method: 'credit_card' });
-    const form = changeFinalizeForm(changeFinalizeForm(owed, { method: 'pix' }), {
+    const form = changeFinalizeForm(changeFinalizeForm(owed, { paymentType: 'cash_sale' }), {
       billingType: 'installment',
       installmentsCount: 2,
     });
     const bill = { ...NOTHING_PAID, total: 100 };
     const plan = buildFinalizePlan(form, bill, splitIntoLines(form, bill), new Date().toISOString());
     expect(plan).toMatchObject({
-      receivedNow: 50,
+      receivedNow: 100,
       lines: [{ dueAt: todayLocalDate() }, { dueAt: addDays(todayLocalDate(), 30) }],
     });
   });

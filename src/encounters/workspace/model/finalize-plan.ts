@@ -6,7 +6,6 @@ import {
   splitInstallments,
 } from '@/encounters/domain/model/installment-schedule.ts';
 import {
-  isImmediateAndDue,
   settlementTimeOf,
   settlesAtOnce,
   sumPlanned,
@@ -14,7 +13,7 @@ import {
 import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
 import type { PlannedInstallment } from '@/finance/model/charge.ts';
 import { coveredBefore, type PaidBefore } from '@/finance/model/paid-before.ts';
-import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
+import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { daysBetweenIsoDates, localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
@@ -47,8 +46,6 @@ export interface FinalizeForm {
   receivesNow: boolean;
   /** Before the visit was corrected; without due dates where it wasn't owed. */
   agreed: AgreedTerms;
-  /** Owed until then, it is paid now: somebody chose a method that says so. */
-  isPaidByMethod: boolean;
   /** Null for all that is still owed. */
   receivedPart: number | null;
   notes: string;
@@ -91,7 +88,6 @@ export function createFinalizeForm(earlier: Partial<AgreedTerms> = {}): Finalize
     unreadableDate: '',
     receivesNow: false,
     agreed,
-    isPaidByMethod: false,
     receivedPart: null,
     notes: '',
   };
@@ -112,13 +108,8 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
     ...form,
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
     ...(change.billingType && followBillingType(form, change.billingType)),
-    ...(change.paymentType && {
-      receivesNow: change.paymentType === 'cash_sale',
-      receivedPart: null,
-      isPaidByMethod: false,
-    }),
-    ...(change.receivesNow !== undefined && { receivedPart: null, isPaidByMethod: false }),
-    ...(change.method && followMethod(form, change.method)),
+    ...(change.paymentType && { receivesNow: change.paymentType === 'cash_sale', receivedPart: null }),
+    ...(change.receivesNow !== undefined && { receivedPart: null }),
     ...change,
   };
   // A date that somebody typed stays.
@@ -140,23 +131,6 @@ function proposeDueDate(form: FinalizeForm): string {
   return isStillOwed(form) || isPaidInPart ? (dueDates[paidInstallments.length] ?? today) : today;
 }
 
-/**
- * Cash, PIX or a debit card says by itself that the money is there, unless somebody said how much of it. What was agreed says
- * nothing new when it is chosen again after another one.
- */
-function followMethod(form: FinalizeForm, method: MoneyPaymentMethod): Partial<FinalizeForm> {
-  return {
-    ...(isImmediatePaymentMethod(method) &&
-      form.receivedPart === null && { receivesNow: form.paymentType === 'cash_sale' }),
-    // Only of what is due, as on a first bill. Of several installments each says it by itself: dated anew from today, those
-    // of next month would be asked for later than agreed.
-    isPaidByMethod:
-      (method !== form.agreed.method || isReceivedNow(form)) &&
-      !hasSeveralInstallments(form) &&
-      isImmediateAndDue(method, form.firstDueAt, todayLocalDate()),
-  };
-}
-
 /** Three installments that read "À vista" say what nobody agreed upon. */
 function followBillingType(
   { paymentCondition }: FinalizeForm,
@@ -174,9 +148,16 @@ export function isReceivedNow({ receivesNow, paymentType }: FinalizeForm): boole
   return receivesNow || paymentType === 'cash_sale';
 }
 
-/** It was owed before it was corrected, and nobody said that it is paid now. */
+export function wasOwed({ agreed }: FinalizeForm): boolean {
+  return agreed.dueDates.length > 0;
+}
+
+/**
+ * Until somebody says that it is paid now. A method alone says so of a first bill: of a corrected one, debts were gone once
+ * their method or due date was put right.
+ */
 export function isStillOwed(form: FinalizeForm): boolean {
-  return form.agreed.dueDates.length > 0 && !isReceivedNow(form) && !form.isPaidByMethod;
+  return wasOwed(form) && !isReceivedNow(form);
 }
 
 /** What edited lines were made for: they hold until it changes. */
@@ -236,9 +217,12 @@ export function buildFinalizePlan(
   edited: readonly EditedLine[],
   now: string,
 ): FinalizePlan {
-  const wasOwed = form.agreed.dueDates.length > 0;
   const lines = hasSeveralInstallments(form)
-    ? edited.map((line, place) => ({ ...line, autoSettle: isTicked(line, place, form, now), wasOwed }))
+    ? edited.map((line, place) => ({
+        ...line,
+        autoSettle: isTicked(line, place, form, now),
+        wasOwed: wasOwed(form),
+      }))
     : [];
   const installments = lines.length > 0 ? lines : planSinglePayment(form, bill, now);
   const unpaid = listUnpaid(installments, coveredBefore(bill.total, bill));

@@ -11,6 +11,7 @@ import {
   hasSeveralInstallments,
   isReceivedNow,
   isStillOwed,
+  wasOwed,
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { coveredBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
@@ -28,6 +29,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
     value: form[name],
     onChange: (value: FinalizeForm[Name]) => change({ [name]: value }),
   });
+  const saysByItself = isImmediatePaymentMethod(form.method) && !form.receivesNow && !wasOwed(form);
   const owed = fromCents(Math.max(0, toCents(bill.total) - toCents(coveredBefore(bill.total, bill))));
   return (
     <>
@@ -83,7 +85,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
         {!isReceivedNow(form) && plan.lines.length === 0 && (
           <p className="erp-desc c12">{describeMethod(form)}</p>
         )}
-        {!isImmediatePaymentMethod(form.method) && form.paymentType !== 'cash_sale' && (
+        {!saysByItself && form.paymentType !== 'cash_sale' && (
           <CheckboxCard
             className="c6"
             checked={form.receivesNow}

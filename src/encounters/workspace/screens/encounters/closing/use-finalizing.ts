@@ -17,6 +17,7 @@ import {
   type FinalizeForm,
   identifyFinalizePlan,
   splitIntoLines,
+  wasOwed,
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { CLIENTS } from '@/patients/widgets/live-patients.ts';
@@ -148,8 +149,7 @@ export function useFinalizing(closing: Closing, initialMode: ClosingMode) {
       // Merged since they were chosen, the client still owns the animals: saving finds the entry that stays.
       const animals = clients?.some(({ id }) => id === clientId) ? open.animals : [];
       // Where part of it was paid, the bill stays with whom it was.
-      const wasOwed = form.agreed.dueDates.length > 0 && before.alreadyPaid === 0;
-      const owedBy = wasOwed ? (earlier.result?.billedClients ?? []) : [];
+      const owedBy = wasOwed(form) && before.alreadyPaid === 0 ? (earlier.result?.billedClients ?? []) : [];
       const isPaid = before.alreadyPaid > 0 || before.unusedCredit > 0;
       const paidBy = isPaid ? earlier.result?.before.payer : undefined;
       const visit = { encounterDate, clientId, clientName, animals, paidBy, total, owedBy };
