@@ -148,6 +148,17 @@ it.each([
   expect(product.saleUnits.map((unit) => computeSaleUnitPrice(10, unit))).toEqual([15, proposed]);
 });
 
+it('leaves syringes at their cost that are sold cheaper since a generic one came', () => {
+  const batches = [265, 79].map((unitCost) =>
+    normalizeProductBatch({ quantity: 3, unitCost, sourceReferenceId: 'nota' }, NOW),
+  );
+  const stored = aProduct({ ...soro, salePrice: 420, realCost: 79, lastCost: 79, stockQuantity: 6, batches });
+  expect(applyProductForm(stored, type(open(stored), { salePrice: '190' }), NOW)).toMatchObject({
+    salePrice: 190,
+    batches,
+  });
+});
+
 it('proposes no more for gloves than they earn, once their cost is ten times what an invoice told', () => {
   const earned = { markupPercent: 1566.67, minMarkupPercent: 1566.67 };
   const saleUnits = soro.saleUnits.map((unit) => ({ ...unit, ...earned, price: 0.5 }));

@@ -130,6 +130,8 @@ function findAlias({ eanAliases, createdAt }: Product, code: string): ProductEan
   return eanAliases.find((alias) => alias.code === code) ?? { code, source: 'manual', createdAt };
 }
 
+const COSTS = ['baseCost', 'realCost', 'avgCost', 'lastCost'] as const;
+
 /**
  * Until an invoice brings some, the goods cost what is typed here. Kept, a cost that was mistyped or missing at first
  * would stay in the value of the stock and in the profit of all that is sold of it.
@@ -142,7 +144,10 @@ function withTypedCost(product: Product, before: Product, saleUnits: readonly Sa
   if (isBought(product)) {
     const batches = product.batches.map((lot) => (isCostKnown(lot) ? lot : { ...lot, unitCost }));
     const known = { ...product, avgCost: product.avgCost || unitCost, batches };
-    return correctMistypedCosts(known, unitCost, saleUnits.map(readSaleUnitPrice));
+    const isCostTyped = COSTS.some((cost) => product[cost] !== before[cost]);
+    // Beside a generic one at a third of their cost, and sold cheaper from now on, syringes still cost what they did.
+    const isOtherDelivery = !isCostTyped && batches.some((lot) => lot.unitCost === unitCost);
+    return isOtherDelivery ? known : correctMistypedCosts(known, unitCost, saleUnits.map(readSaleUnitPrice));
   }
   if (!unitCost || unitCost === outdated) return product;
   return {
