@@ -152,7 +152,9 @@ it('leaves syringes at their cost that are sold cheaper since a generic one came
   const batches = [265, 79].map((unitCost) =>
     normalizeProductBatch({ quantity: 3, unitCost, sourceReferenceId: 'nota' }, NOW),
   );
-  const stored = aProduct({ ...soro, salePrice: 420, realCost: 79, lastCost: 79, stockQuantity: 6, batches });
+  const saleUnits = soro.saleUnits.map((unit) => ({ ...unit, price: 420 }));
+  const priced = { ...soro, salePrice: 420, saleUnits, realCost: 79, lastCost: 79 };
+  const stored = aProduct({ ...priced, stockQuantity: 6, batches });
   expect(applyProductForm(stored, type(open(stored), { salePrice: '190' }), NOW)).toMatchObject({
     salePrice: 190,
     batches,
