@@ -10,14 +10,20 @@ export interface ChangedInstallments {
   changedIds: string[];
 }
 
-/** Takes a discount off what the installments still ask for, from the last one backwards. */
+/**
+ * Takes a discount off what the installments still ask for, from the last one backwards. Where the payment that it comes with
+ * leaves an installment just so much short, it is that one's: rounded off, it would be overdue the next day.
+ */
 export function grantDiscount(
   installments: readonly Installment[],
   discountAmount: number,
+  paidWith = 0,
 ): ChangedInstallments {
   let leftCents = toCents(discountAmount);
   const changedIds: string[] = [];
+  const short = findShortBy(discountAmount, installments, paidWith);
   const discounted = installments.toReversed().map((installment) => {
+    if (short && installment !== short) return installment;
     const takenCents = Math.min(toCents(openPartOf(installment)), leftCents);
     if (takenCents === 0) return installment;
     leftCents -= takenCents;
@@ -29,6 +35,19 @@ export function grantDiscount(
     };
   });
   return { installments: discounted.toReversed(), changedIds };
+}
+
+function findShortBy(
+  discountAmount: number,
+  installments: readonly Installment[],
+  paidWith: number,
+): Installment | undefined {
+  let leftCents = toCents(paidWith) + toCents(discountAmount);
+  const last = installments.find((installment) => {
+    leftCents -= toCents(openPartOf(installment));
+    return leftCents <= 0;
+  });
+  return last && leftCents === 0 && openPartOf(last) > discountAmount ? last : undefined;
 }
 
 /**

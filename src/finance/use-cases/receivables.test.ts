@@ -80,6 +80,20 @@ it('grants a discount on the last installment and settles the charge with it', a
   expect(new Set(sent)).toEqual(new Set(['payments', 'installments', 'charges']));
 });
 
+it('leaves nothing open of an installment that was rounded off, or paid less the fee of the card', async () => {
+  await bill([74.97, 74.97, 74.97]);
+  await pay(72.72, { settlementDiscountAmount: 2.25 });
+  await pay(74.9, { settlementDiscountAmount: 0.07 });
+  expect(await show()).toMatchObject({
+    total: 222.59,
+    installments: [
+      [72.72, 72.72, 'paid'],
+      [74.9, 74.9, 'paid'],
+      [74.97, 0, 'open'],
+    ],
+  });
+});
+
 it.each([
   [undefined, 'OVERPAYMENT_REQUIRES_DECISION', { total: 100, paid: 30 }, 0],
   ['create_credit', undefined, { total: 100, paid: 100, status: 'paid' }, 10],

@@ -104,7 +104,7 @@ export class RegisterChargePaymentUseCase {
             now,
           })
         : null;
-    const discounted = grantDiscount(balance.installments, discountAmount);
+    const discounted = grantDiscount(balance.installments, discountAmount, terms.amount);
     const charged = chargeInterest(discounted.installments, interestAmount);
     const totalAmount = roundMoney(before.totalAmount - discountAmount + interestAmount);
     const difference = roundMoney(interestAmount - discountAmount);
