@@ -113,3 +113,24 @@ test('a paid visit that is corrected asks for the difference only, and its retur
   await page.getByRole('button', { name: 'Abrir módulo Contas a Receber' }).click();
   await expect(page.getByRole('row', { name: /R\$ 130,00 R\$ 20,00 .* Parcial/ })).toBeVisible();
 });
+
+test('a visit that is reopened for a dose bills it, however lately the stable ticked it off', async ({
+  browser,
+  baseURL,
+}) => {
+  const page = await openDevice(browser);
+  const colleague = await openVisit(page, baseURL);
+  await page.getByRole('button', { name: 'Finalizar', exact: true }).click();
+  await confirmFinalizing(page);
+  await expect(page.getByText('Atendimento finalizado. Cobrança gerada em Contas a Receber.')).toBeVisible();
+  await synchronize(page);
+  const dose = { id: 'dose', title: 'Flunixina', status: 'completed', billable: true, unitPrice: 55 };
+  const { clientId, updatedAt } = anEncounter(VISIT);
+  const stay = { id: 'stay', animalId: 'estrela', clientId, updatedAt, encounterId: VISIT.id };
+  await colleague.push('hospitalizations', { ...stay, treatmentTasks: [dose] });
+
+  await page.getByRole('button', { name: 'Reabrir', exact: true }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Reabrir atendimento' }).click();
+  await expect(page.getByText(/1 cobrança\(s\) da internação foram lançadas\.$/)).toBeVisible();
+  await expect(page.getByRole('row', { name: /^Subtotal/ })).toContainText('R$ 155,00');
+});

@@ -1,4 +1,5 @@
 import { useCurrentUser } from '@/app/app-state.tsx';
+import { useColleaguesNews } from '@/app/colleagues-news.ts';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { hospitalizations, stayBilling } from '@/container/clinical.ts';
@@ -14,10 +15,13 @@ type ClosedVisit = Pick<Encounter, 'id' | 'encounterNumber' | 'status' | 'client
 export function useReopen(onReopened: (encounterId: string) => void) {
   const { userId, user, permissions: userPermissions } = useCurrentUser();
   const confirmation = useConfirmation();
+  const fetchNews = useColleaguesNews();
 
   async function reopen(visit: ClosedVisit): Promise<boolean> {
     const { id, encounterNumber, status } = visit;
     const target = status === 'batch_finalized' ? 'batch_pending' : 'in_progress';
+    // Asked to reopen it for a dose that was ticked off a moment ago, the clinic would find the visit without it.
+    await fetchNews('visit-reopening');
     const reopened = await attempt(
       () =>
         encountersUseCases.transitionEncounterStatus.execute({
