@@ -6,6 +6,7 @@ import {
   buildFinalizePlan,
   changeFinalizeForm,
   createFinalizeForm,
+  type EditedLine,
   type FinalizeForm,
   identifyFinalizePlan,
   splitIntoLines,
@@ -293,7 +294,21 @@ describe('several installments', () => {
     const form = createFinalizeForm();
     const before = identifyFinalizePlan(form, bill);
     expect(identifyFinalizePlan(changeFinalizeForm(form, { notes: 'Ligar antes' }), bill)).toBe(before);
-    expect(identifyFinalizePlan(changeFinalizeForm(form, { method: 'cash' }), bill)).not.toBe(before);
+    expect(identifyFinalizePlan(changeFinalizeForm(form, { installmentsCount: 3 }), bill)).not.toBe(before);
     expect(identifyFinalizePlan(form, { ...bill, total: 90 })).not.toBe(before);
+  });
+
+  it('keeps an installment that was ticked as paid when the others’ method is chosen after it', () => {
+    const bill = { ...NOTHING_PAID, total: 90 };
+    const form = createFinalizeForm({ dueDates: ['2026-01-10', '2026-02-09'], method: 'credit_card' });
+    const [first, ...others] = splitIntoLines(form, bill);
+    if (!first) throw new Error('the plan is empty');
+    const edited: EditedLine[] = [{ ...first, autoSettle: true, paymentMethod: 'cash' }, ...others];
+    const changed = changeFinalizeForm(form, { method: 'check' });
+    expect(identifyFinalizePlan(changed, bill)).toBe(identifyFinalizePlan(form, bill));
+    expect(buildFinalizePlan(changed, bill, edited, NOW)).toMatchObject({
+      receivedNow: 45,
+      lines: [{ paymentMethod: 'cash' }, { paymentMethod: 'check' }],
+    });
   });
 });

@@ -69,8 +69,8 @@ export interface FinalizePlan {
   error: string | undefined;
 }
 
-/** A line as somebody edited it; nobody has touched an `autoSettle` that isn't there. */
-export type EditedLine = Omit<InstallmentLine, 'autoSettle'> & { autoSettle?: boolean };
+/** A line as somebody edited it; what nobody has touched, and isn't there, follows the bill's method. */
+export type EditedLine = Pick<InstallmentLine, 'amount' | 'dueAt'> & Partial<InstallmentLine>;
 
 /**
  * By the terms of a visit that was billed before and not paid. Proposed as a PIX of today, whose money is there at once, a debt
@@ -162,13 +162,12 @@ export function isStillOwed(form: FinalizeForm): boolean {
 
 /** What edited lines were made for: they hold until it changes. */
 export function identifyFinalizePlan(form: FinalizeForm, { total }: BilledTotal): string {
-  const { firstDueAt, installmentsCount, installmentIntervalDays, method, paymentType, billingType } = form;
+  const { firstDueAt, installmentsCount, installmentIntervalDays, paymentType, billingType } = form;
   return JSON.stringify([
     total,
     firstDueAt,
     installmentsCount,
     installmentIntervalDays,
-    method,
     paymentType,
     billingType === 'single',
   ]);
@@ -176,7 +175,7 @@ export function identifyFinalizePlan(form: FinalizeForm, { total }: BilledTotal)
 
 export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLine[] {
   const { total } = bill;
-  const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays, method } = form;
+  const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays } = form;
   const schedule = { total, firstDueAt: firstDueAt || todayLocalDate(), count, intervalDays };
   const paid = listKeptInstallments(form, bill);
   const unpaid = { ...schedule, total: sumMoney([total, -sumMoney(paid)]), count: count - paid.length };
@@ -186,7 +185,6 @@ export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLin
     ...line,
     dueAt: days[place] ?? line.dueAt,
     amount: amounts[place] ?? line.amount,
-    paymentMethod: method,
   }));
 }
 
@@ -220,6 +218,7 @@ export function buildFinalizePlan(
   const lines = hasSeveralInstallments(form)
     ? edited.map((line, place) => ({
         ...line,
+        paymentMethod: line.paymentMethod ?? form.method,
         autoSettle: isTicked(line, place, form, now),
         wasOwed: wasOwed(form),
       }))
