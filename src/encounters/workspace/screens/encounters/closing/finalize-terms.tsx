@@ -21,6 +21,8 @@ import { fromCents, toCents } from '@/lib/money.ts';
 import { CheckboxCard, DateField, FormGrid, Section } from '@/ui/index.ts';
 import type { Finalizing } from './use-finalizing.ts';
 
+const RECEIVE_NOW = 'Registrar recebimento imediato';
+
 /** How the client pays. */
 export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
   const { form, change, changeLine, bill, plan } = finalizing;
@@ -91,7 +93,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
             checked={form.receivesNow}
             onChange={(receivesNow) => change({ receivesNow })}
           >
-            Registrar recebimento imediato
+            {plan.lines.length > 0 ? `${RECEIVE_NOW} de todas as parcelas` : RECEIVE_NOW}
           </CheckboxCard>
         )}
         {isReceivedNow(form) && (
@@ -131,7 +133,9 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
 function describeMethod(form: FinalizeForm): string {
   const { method, firstDueAt } = form;
   const label = MONEY_PAYMENT_METHOD_LABELS[method];
-  if (isStillOwed(form)) return 'Como antes da correção: a cobrança continua EM ABERTO no contas a receber.';
+  if (isStillOwed(form)) {
+    return `${label}: a cobrança continua EM ABERTO, como antes da correção. Se foi paga agora, marque “${RECEIVE_NOW}”.`;
+  }
   if (!isImmediatePaymentMethod(method)) {
     return `${label}: recebimento futuro — a cobrança fica EM ABERTO no contas a receber.`;
   }
