@@ -252,6 +252,19 @@ describe('several installments', () => {
     expect(lines.map(({ amount }) => amount)).toEqual(amounts);
   });
 
+  it('shows as paid what was paid before, and receives nothing for it again', () => {
+    const bill = { ...NOTHING_PAID, total: 90, alreadyPaid: 30 };
+    const form = createFinalizeForm({
+      dueDates: ['2026-01-10', '2026-02-09', '2026-03-11'],
+      paidInstallments: [30],
+    });
+    expect(buildFinalizePlan(form, bill, splitIntoLines(form, bill), NOW)).toMatchObject({
+      receivedNow: 0,
+      openAmount: 60,
+      lines: [{ autoSettle: true }, { autoSettle: false }, { autoSettle: false }],
+    });
+  });
+
   it('is refused where the lines ask for another sum', () => {
     const bill = { ...NOTHING_PAID, total: 100 };
     const form = { ...createFinalizeForm(), ...IN_THREE };

@@ -215,16 +215,17 @@ export function buildFinalizePlan(
   edited: readonly EditedLine[],
   now: string,
 ): FinalizePlan {
+  const covered = coveredBefore(bill.total, bill);
   const lines = hasSeveralInstallments(form)
     ? edited.map((line, place) => ({
         ...line,
         paymentMethod: line.paymentMethod ?? form.method,
-        autoSettle: isTicked(line, place, form, now),
+        autoSettle: isCovered(edited.slice(0, place + 1), covered) || isTicked(line, place, form, now),
         wasOwed: wasOwed(form),
       }))
     : [];
   const installments = lines.length > 0 ? lines : planSinglePayment(form, bill, now);
-  const unpaid = listUnpaid(installments, coveredBefore(bill.total, bill));
+  const unpaid = listUnpaid(installments, covered);
   const booked = unpaid.filter(
     (planned) => settlementTimeOf(planned, { paymentMethod: form.method, now }) !== null,
   );
@@ -242,6 +243,11 @@ export function buildFinalizePlan(
         findUndatedLine(installments) ??
         findError(installments, bill.total)),
   };
+}
+
+/** Paid before. Left without its tick, the first was ticked for the money of the second, which then stayed owed. */
+function isCovered(upToHere: readonly EditedLine[], covered: number): boolean {
+  return covered > 0 && toCents(sumPlanned(upToHere)) <= toCents(covered);
 }
 
 function isTicked(line: EditedLine, place: number, form: FinalizeForm, now: string): boolean {
