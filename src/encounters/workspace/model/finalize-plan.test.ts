@@ -197,7 +197,7 @@ describe('several installments', () => {
     ['a first bill', 'pix', []],
     ['one paid by card', 'credit_card', []],
     ['a debt that is two months old', 'pix', [addDays(todayLocalDate(), -60)]],
-  ])('count the first alone as received where a part was typed: %s', (_, method, dueDates) => {
+  ])('begin with what was received where a part was typed: %s', (_, method, dueDates) => {
     const changes: Partial<FinalizeForm>[] = [
       { method },
       { paymentType: 'cash_sale' },
@@ -205,12 +205,12 @@ describe('several installments', () => {
       IN_THREE,
     ];
     const form = changes.reduce(changeFinalizeForm, createFinalizeForm({ dueDates }));
-    const bill = { ...NOTHING_PAID, total: 150 };
+    const bill = { ...NOTHING_PAID, total: 160, alreadyPaid: 10 };
     const plan = buildFinalizePlan(form, bill, splitIntoLines(form, bill), new Date().toISOString());
     expect(plan).toMatchObject({
       receivedNow: 50,
       openAmount: 100,
-      lines: [{ dueAt: todayLocalDate() }, {}, {}],
+      lines: [{ amount: 60, dueAt: todayLocalDate() }, { amount: 50 }, { amount: 50 }],
     });
   });
 

@@ -162,9 +162,11 @@ export function isStillOwed(form: FinalizeForm): boolean {
 
 /** What edited lines were made for: they hold until it changes. */
 export function identifyFinalizePlan(form: FinalizeForm, { total }: BilledTotal): string {
-  const { firstDueAt, installmentsCount, installmentIntervalDays, paymentType, billingType } = form;
+  const { firstDueAt, installmentsCount, installmentIntervalDays, paymentType, billingType, receivedPart } =
+    form;
   return JSON.stringify([
     total,
+    receivedPart,
     firstDueAt,
     installmentsCount,
     installmentIntervalDays,
@@ -177,7 +179,7 @@ export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLin
   const { total } = bill;
   const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays } = form;
   const schedule = { total, firstDueAt: firstDueAt || todayLocalDate(), count, intervalDays };
-  const paid = listKeptInstallments(form, bill);
+  const paid = readDownPayment(form, bill) ?? listKeptInstallments(form, bill);
   const unpaid = { ...schedule, total: sumMoney([total, -sumMoney(paid)]), count: count - paid.length };
   const amounts = [...paid, ...splitInstallments(unpaid).map(({ amount }) => amount)];
   const days = listKeptDays(form);
@@ -197,6 +199,13 @@ function listKeptDays(form: FinalizeForm): readonly string[] {
     form.installmentsCount === installmentsCount &&
     form.installmentIntervalDays === installmentIntervalDays;
   return isAsAgreed ? dueDates : [];
+}
+
+/** The first installment is what was received, with what was before: of R$ 100 down on R$ 245, half the bill was booked. */
+function readDownPayment(form: FinalizeForm, bill: BilledTotal): readonly number[] | undefined {
+  if (!form.receivedPart) return undefined;
+  const first = sumMoney([coveredBefore(bill.total, bill), form.receivedPart]);
+  return toCents(first) < toCents(bill.total) ? [first] : undefined;
 }
 
 /** Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time. */

@@ -93,7 +93,9 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
             checked={form.receivesNow}
             onChange={(receivesNow) => change({ receivesNow })}
           >
-            {plan.lines.length > 0 ? `${RECEIVE_NOW} de todas as parcelas` : RECEIVE_NOW}
+            {plan.lines.length > 0 && form.receivedPart === null
+              ? `${RECEIVE_NOW} de todas as parcelas`
+              : RECEIVE_NOW}
           </CheckboxCard>
         )}
         {isReceivedNow(form) && (
