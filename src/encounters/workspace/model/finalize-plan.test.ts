@@ -197,6 +197,7 @@ describe('several installments', () => {
     ['a first bill', 'pix', []],
     ['one paid by card', 'credit_card', []],
     ['a debt that is two months old', 'pix', [addDays(todayLocalDate(), -60)]],
+    ['one whose installments are due', 'pix', [-60, -30, 0].map((days) => addDays(todayLocalDate(), days))],
   ])('begin with what was received where a part was typed: %s', (_, method, dueDates) => {
     const changes: Partial<FinalizeForm>[] = [
       { method },
@@ -210,7 +211,12 @@ describe('several installments', () => {
     expect(plan).toMatchObject({
       receivedNow: 50,
       openAmount: 100,
-      lines: [{ amount: 60, dueAt: todayLocalDate() }, { amount: 50 }, { amount: 50 }],
+      lines: [
+        // Split anew, they are counted from today.
+        { amount: 60, dueAt: dueDates.length > 1 ? dueDates[0] : todayLocalDate() },
+        { amount: 50 },
+        { amount: 50 },
+      ],
     });
   });
 

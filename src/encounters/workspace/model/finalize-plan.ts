@@ -260,10 +260,11 @@ function isCovered(upToHere: readonly EditedLine[], covered: number): boolean {
 }
 
 function isTicked(line: EditedLine, place: number, form: FinalizeForm, now: string): boolean {
-  const isPaidAtOnce = !isStillOwed(form) && settlesAtOnce(line, form.method, localDateOf(now));
-  // Who typed a part, and splits the bill then, has received the first of several.
-  const isReceived = isReceivedNow(form) && (form.receivedPart === null || place === 0);
-  return line.autoSettle ?? (isReceived || isPaidAtOnce);
+  const { method, receivedPart } = form;
+  if (line.autoSettle !== undefined) return line.autoSettle;
+  // Who typed a part, and splits the bill then, has received the first of several, and no other that is due.
+  if (receivedPart !== null) return place === 0 && receivedPart > 0;
+  return isReceivedNow(form) || (!isStillOwed(form) && settlesAtOnce(line, method, localDateOf(now)));
 }
 
 function planSinglePayment(form: FinalizeForm, bill: BilledTotal, now: string): PlannedInstallment[] {
