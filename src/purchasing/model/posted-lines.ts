@@ -22,7 +22,7 @@ import {
   listMovementsOfLine,
   purchaseMovementKey,
 } from './purchase-movements.ts';
-import { isCountedOtherwise, isSameUnit, isStockUnit } from './purchase-units.ts';
+import { isCountedOtherwise, isSameUnit, isStockUnit, meansSameUnit } from './purchase-units.ts';
 import { buildPurchaseBatch, receiveGoods } from './received-lots.ts';
 import { describePostedStock } from './reversal-texts.ts';
 import type { Supplier } from './supplier.ts';
@@ -258,15 +258,25 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
   return received.coveredDeficit;
 }
 
-/** Three bottles beside 49 doses would be 52 bottles. A product that is only called otherwise is counted as before. */
+/**
+ * Three bottles beside 49 doses would be 52 bottles. A product that is only called otherwise is counted as before. Where 25
+ * doses are sold from each box, "DOSE" isn't what a box is called: two boxes and 50 doses became 52, and a sale took 0,04.
+ */
 function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
-  const { stockQuantity, name } = product;
+  const { stockQuantity, name, saleUnits } = product;
   const stockUnit = product.stockUnit.trim();
   const isSame = !item.stockUnit.trim() || !stockUnit || isStockUnit(item.stockUnit, stockUnit);
   const isCountedSo = countAsKnown(item, product).conversionFactor === countedFactor(item.conversionFactor);
-  if (stockQuantity === 0 || isSame || isCountedSo) return;
+  const isSoldOtherwise = saleUnits.some(
+    ({ saleUnit, conversionFactorToBase }) =>
+      conversionFactorToBase !== 1 && meansSameUnit(saleUnit, item.stockUnit),
+  );
+  if (isSame || (!isSoldOtherwise && (stockQuantity === 0 || isCountedSo))) return;
+  const sale = isSoldOtherwise
+    ? ''
+    : ` Para vender em ${item.stockUnit}, acrescente ${item.stockUnit} às formas de venda no cadastro do produto.`;
   refuse(
-    `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}. Para vender em ${item.stockUnit}, acrescente ${item.stockUnit} às formas de venda no cadastro do produto.`,
+    `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}.${sale}`,
   );
 }
 

@@ -323,6 +323,11 @@ it('takes no bottles in beside doses, unless the product is only called otherwis
   ]);
   expect(await enter({ ...doses, stockQuantity: 0 })).toEqual([true, 3, 'FR']);
   expect(await enter({ stockUnit: 'TB', stockQuantity: 2 })).toEqual([true, 5, 'FR']);
+  const saleUnits = [saleUnit('unit', { saleUnit: 'FR', conversionFactorToBase: 25 })];
+  const boxes = { stockUnit: 'CX', saleUnits };
+  const message = (held: string) => `Item 1: há ${held} CX de Soro no estoque. Informe quanto vem em CX.`;
+  expect(await enter({ ...boxes, stockQuantity: 1.92 })).toEqual([message('1,92'), 1.92, 'CX']);
+  expect(await enter({ ...boxes, stockQuantity: 0 })).toEqual([message('0'), 0, 'CX']);
 });
 
 it('leaves a price alone that was never made of the mistyped cost', async () => {
