@@ -176,18 +176,30 @@ export function identifyFinalizePlan(form: FinalizeForm, { total }: BilledTotal)
 }
 
 export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLine[] {
-  const { total } = bill;
   const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays } = form;
-  const schedule = { total, firstDueAt: firstDueAt || todayLocalDate(), count, intervalDays };
-  const paid = readDownPayment(form, bill) ?? listKeptInstallments(form, bill);
-  const unpaid = { ...schedule, total: sumMoney([total, -sumMoney(paid)]), count: count - paid.length };
-  const amounts = [...paid, ...splitInstallments(unpaid).map(({ amount }) => amount)];
+  const schedule = { total: bill.total, firstDueAt: firstDueAt || todayLocalDate(), count, intervalDays };
+  const amounts = splitAmounts(form, bill);
   const days = listKeptDays(form);
   return splitInstallments(schedule).map((line, place) => ({
-    ...line,
     dueAt: days[place] ?? line.dueAt,
     amount: amounts[place] ?? line.amount,
   }));
+}
+
+/**
+ * In equal parts of what is still owed. What was paid before is in the first: split too, R$ 520 more on a paid bill of R$ 245
+ * were asked for as R$ 137,50 now and R$ 382,50 next month.
+ */
+function splitAmounts(form: FinalizeForm, bill: BilledTotal): readonly number[] {
+  const { installmentsCount, receivedPart } = form;
+  const known = receivedPart ? [receivedPart] : listKeptInstallments(form, bill);
+  const covered = receivedPart || known.length === 0 ? coveredBefore(bill.total, bill) : 0;
+  if (toCents(covered) >= toCents(bill.total)) return [];
+  const total = sumMoney([bill.total, -covered, -sumMoney(known)]);
+  const count = installmentsCount - known.length;
+  const rest = splitInstallments({ total, count, firstDueAt: todayLocalDate(), intervalDays: 0 });
+  const [first = 0, ...others] = [...known, ...rest.map(({ amount }) => amount)];
+  return [sumMoney([covered, first]), ...others];
 }
 
 /** Until somebody plans them anew: counted by the interval of the first two, "dia 5" would become the 27th. */
@@ -199,13 +211,6 @@ function listKeptDays(form: FinalizeForm): readonly string[] {
     form.installmentsCount === installmentsCount &&
     form.installmentIntervalDays === installmentIntervalDays;
   return isAsAgreed ? dueDates : [];
-}
-
-/** The first installment is what was received, with what was before: of R$ 100 down on R$ 245, half the bill was booked. */
-function readDownPayment(form: FinalizeForm, bill: BilledTotal): readonly number[] | undefined {
-  if (!form.receivedPart) return undefined;
-  const first = sumMoney([coveredBefore(bill.total, bill), form.receivedPart]);
-  return toCents(first) < toCents(bill.total) ? [first] : undefined;
 }
 
 /** Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time. */
