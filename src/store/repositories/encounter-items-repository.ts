@@ -1,4 +1,4 @@
-import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { type EncounterItem, sortByEntry } from '@/encounters/domain/model/item.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { encounterItemMapper } from '../mappers.ts';
 import { EntityRepository } from './entity-repository.ts';
@@ -16,13 +16,13 @@ export class EncounterItemsRepository extends EntityRepository<'encounterItems',
   }
 
   async listByEncounter(encounterId: string): Promise<EncounterItem[]> {
-    return (await this.listWhere('encounterId', encounterId)).filter(isNotDeleted);
+    return sortByEntry((await this.listWhere('encounterId', encounterId)).filter(isNotDeleted));
   }
 
   /** Those of many visits, by visit: a query for each would take a list of ten years seconds. */
   async listByEncounters(encounterIds: readonly string[]): Promise<Map<string, EncounterItem[]>> {
     const items = await this.listWhereAny('encounterId', encounterIds);
-    return groupBy(items.filter(isNotDeleted), ({ encounterId }) => encounterId);
+    return groupBy(sortByEntry(items.filter(isNotDeleted)), ({ encounterId }) => encounterId);
   }
 
   /** All visits' lines of one product, service or exam. */

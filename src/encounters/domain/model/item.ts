@@ -102,7 +102,10 @@ export function normalizeEncounterItem(value: unknown): EncounterItem {
   };
 }
 
-/** As somebody entered them: stored, they stand in the order of their random ids. */
+/**
+ * As somebody entered them. In the order of their random ids, papers mixed up a long stay, and the yearly vaccine got the date
+ * of a booster.
+ */
 export function sortByEntry(items: readonly EncounterItem[]): EncounterItem[] {
   return items.toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
 }

@@ -1,6 +1,5 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { sortByEntry } from '@/encounters/domain/model/item.ts';
 import { passToReplacement } from '@/encounters/domain/model/replaced-animal.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
@@ -173,8 +172,7 @@ export class SaveEncounterUseCase {
 
   private async readSurroundings(encounter: Encounter, stored: Encounter): Promise<VaccinatingVisit> {
     const { stores } = this.deps;
-    // Each vaccine's next date is asked for where its line stands: mixed up, the yearly one got the date of a booster.
-    const lines = sortByEntry(await stores.encounterItems.listByEncounter(encounter.id));
+    const lines = await stores.encounterItems.listByEncounter(encounter.id);
     const items = lines.map((line) => passToReplacement(line, stored, encounter));
     const productIds = items.filter(({ type }) => type === 'product').map((item) => item.catalogItemId);
     const [products, animals, records] = await Promise.all([

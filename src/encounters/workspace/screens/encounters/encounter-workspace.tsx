@@ -6,7 +6,7 @@ import { showRefusal } from '@/app/outcomes.ts';
 import { ReadingFailure } from '@/app/reading-failure.tsx';
 import { encounterItemsRepository, encountersRepository } from '@/container/index.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { type EncounterItem, sortByEntry } from '@/encounters/domain/model/item.ts';
+import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { ConfirmDialog, LoadingWorkspace } from '@/ui/index.ts';
 import { EncounterEditor } from './editor/encounter-editor.tsx';
 import { useOpenEncounter } from './use-open-encounter.ts';
@@ -25,7 +25,7 @@ export function EncounterWorkspace({ id, ...props }: EncounterWorkspaceProps) {
   const visit = useLiveQuery(
     useCallback(async () => ({ encounter: await encountersRepository.getById(id) }), [id]),
   );
-  const lines = useLiveQuery(useCallback(() => listLines(id), [id]));
+  const lines = useLiveQuery(useCallback(() => encounterItemsRepository.listByEncounter(id), [id]));
   const encounter = visit.result?.encounter;
   const isMissing = visit.result !== undefined && !encounter;
 
@@ -52,10 +52,6 @@ export function EncounterWorkspace({ id, ...props }: EncounterWorkspaceProps) {
     );
   }
   return <LoadedEncounter {...props} encounter={encounter} items={lines.result} />;
-}
-
-async function listLines(id: string): Promise<EncounterItem[]> {
-  return sortByEntry(await encounterItemsRepository.listByEncounter(id));
 }
 
 interface LoadedEncounterProps extends Omit<EncounterWorkspaceProps, 'id'> {
