@@ -230,16 +230,19 @@ describe('several installments', () => {
     expect(changeFinalizeForm(single, inThree).firstDueAt).toBe('2026-01-10');
   });
 
-  it('are counted from today where an old debt is paid in several from now on', () => {
+  it.each<[Partial<FinalizeForm>, number]>([
+    [{ paymentType: 'cash_sale' }, 100],
+    [{ method: 'pix' }, 0],
+  ])('are counted from today where an old debt is paid in several from now on: %j', (change, receivedNow) => {
     const owed = createFinalizeForm({ dueDates: [addDays(todayLocalDate(), -40)], method: 'credit_card' });
-    const form = changeFinalizeForm(changeFinalizeForm(owed, { paymentType: 'cash_sale' }), {
+    const form = changeFinalizeForm(changeFinalizeForm(owed, change), {
       billingType: 'installment',
       installmentsCount: 2,
     });
     const bill = { ...NOTHING_PAID, total: 100 };
     const plan = buildFinalizePlan(form, bill, splitIntoLines(form, bill), new Date().toISOString());
     expect(plan).toMatchObject({
-      receivedNow: 100,
+      receivedNow,
       lines: [{ dueAt: todayLocalDate() }, { dueAt: addDays(todayLocalDate(), 30) }],
     });
   });

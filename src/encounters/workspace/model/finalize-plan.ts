@@ -128,7 +128,10 @@ function proposeDueDate(form: FinalizeForm): string {
   const hasSeveral = hasSeveralInstallments(form);
   const isPaidInPart = form.receivedPart !== null && !hasSeveral;
   if (dueDates.length > 1 && hasSeveral) return dueDates[0] ?? today;
-  return isStillOwed(form) || isPaidInPart ? (dueDates[paidInstallments.length] ?? today) : today;
+  const owedSince = dueDates[paidInstallments.length] ?? today;
+  // Split only now, an old debt would have its next installment overdue at once.
+  if (hasSeveral && owedSince < today) return today;
+  return isStillOwed(form) || isPaidInPart ? owedSince : today;
 }
 
 /** Three installments that read "À vista" say what nobody agreed upon. */
