@@ -32,7 +32,9 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
     onChange: (value: FinalizeForm[Name]) => change({ [name]: value }),
   });
   const saysByItself = isImmediatePaymentMethod(form.method) && !form.receivesNow && !wasOwed(form);
-  const owed = fromCents(Math.max(0, toCents(bill.total) - toCents(coveredBefore(bill.total, bill))));
+  const covered = coveredBefore(bill.total, bill);
+  const owed = fromCents(Math.max(0, toCents(bill.total) - toCents(covered)));
+  const [first] = plan.lines;
   return (
     <>
       <FormGrid>
@@ -115,6 +117,9 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
           title="Parcelas geradas"
           description="Ajuste vencimento, valor, baixa automática da parcela e forma de pagamento antes da revisão."
         >
+          {first && covered > 0 && toCents(first.amount) > toCents(covered) && (
+            <p className="erp-desc">A primeira parcela inclui {formatCurrencyBRL(covered)} já quitados.</p>
+          )}
           <InstallmentTable lines={plan.lines} onChange={changeLine} />
         </Section>
       )}
