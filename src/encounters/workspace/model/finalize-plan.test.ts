@@ -113,26 +113,24 @@ describe('one payment', () => {
     ]);
   });
 
-  it.each<[string, readonly string[], string]>([
-    ['first', [], todayLocalDate()],
-    ['corrected', ['2026-02-10'], '2026-02-10'],
-  ])(
-    'keeps what was typed as received on a %s bill that turns out to be paid by PIX',
-    (_, dueDates, dueAt) => {
-      const changes: Partial<FinalizeForm>[] = [
-        { method: 'credit_card' },
-        { receivesNow: true },
-        { receivedPart: 40 },
-        { method: 'pix' },
-      ];
-      const form = changes.reduce(changeFinalizeForm, createFinalizeForm({ dueDates }));
-      const bill = { ...NOTHING_PAID, total: 100 };
-      expect(buildFinalizePlan(form, bill, [], new Date().toISOString())).toMatchObject({
-        receivedNow: 40,
-        installments: [{ dueAt: todayLocalDate() }, { amount: 60, dueAt, autoSettle: false }],
-      });
-    },
-  );
+  it.each<[string, readonly string[], string, Partial<FinalizeForm>]>([
+    ['first bill that turns out to be paid by PIX', [], todayLocalDate(), { method: 'pix' }],
+    ['corrected one', ['2026-02-10'], '2026-02-10', { method: 'pix' }],
+    ['first bill whose rest is to be owed', [], todayLocalDate(), { paymentType: 'receivable' }],
+  ])('keeps what was typed as received on a %s', (_, dueDates, dueAt, change) => {
+    const changes: Partial<FinalizeForm>[] = [
+      { method: 'credit_card' },
+      { receivesNow: true },
+      { receivedPart: 40 },
+      change,
+    ];
+    const form = changes.reduce(changeFinalizeForm, createFinalizeForm({ dueDates }));
+    const bill = { ...NOTHING_PAID, total: 100 };
+    expect(buildFinalizePlan(form, bill, [], new Date().toISOString())).toMatchObject({
+      receivedNow: 40,
+      installments: [{ dueAt: todayLocalDate() }, { amount: 60, dueAt, autoSettle: false }],
+    });
+  });
 
   it('leaves it to the method to settle where nobody said more', () => {
     expect(plan({}, { total: 100 }).installments[0]?.autoSettle).toBeUndefined();

@@ -108,7 +108,10 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
     ...form,
     ...(change.billingType === 'single' && { installmentsCount: 1 }),
     ...(change.billingType && followBillingType(form, change.billingType)),
-    ...(change.paymentType && { receivesNow: change.paymentType === 'cash_sale', receivedPart: null }),
+    // Who typed what was received has received it, whatever becomes of the rest.
+    ...(change.paymentType && {
+      receivesNow: change.paymentType === 'cash_sale' || form.receivedPart !== null,
+    }),
     ...(change.receivesNow !== undefined && { receivedPart: null }),
     ...change,
   };
