@@ -31,7 +31,8 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
     value: form[name],
     onChange: (value: FinalizeForm[Name]) => change({ [name]: value }),
   });
-  const saysByItself = isImmediatePaymentMethod(form.method) && !form.receivesNow && !wasOwed(form);
+  // Unticked for cash on a first bill, it would leave the method to say that all was received.
+  const saysByItself = isImmediatePaymentMethod(form.method) && !wasOwed(form);
   const covered = coveredBefore(bill.total, bill);
   const owed = fromCents(Math.max(0, toCents(bill.total) - toCents(covered)));
   const [first] = plan.lines;
