@@ -249,7 +249,7 @@ describe('several installments', () => {
     ['what a correction adds is for those that aren’t paid', 330, 100, [100, 115, 115]],
     ['and what it takes away', 270, 100, [100, 85, 85]],
     ['less than what was paid is split anew', 90, 100, [30, 30, 30]],
-    ['as is what was given back since', 330, 60, [150, 90, 90]],
+    ['as is what was given back since', 330, 50, [110, 110, 110]],
   ])('keeps installments that were paid: %s', (_, total, alreadyPaid, amounts) => {
     const form = createFinalizeForm({
       dueDates: ['2026-01-10', '2026-02-09', '2026-03-11'],

@@ -193,15 +193,16 @@ export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLin
 }
 
 /**
- * In equal parts of what is still owed. What was paid before is in the first: split too, R$ 520 more on a paid bill of R$ 245
- * were asked for as R$ 137,50 now and R$ 382,50 next month.
+ * Planned anew, in equal parts of what is still owed, what was paid before being in the first: split too, R$ 520 more on a paid
+ * bill of R$ 245 were asked for as R$ 137,50 now and R$ 382,50 next month. As agreed, a part payment is the first one's alone.
  */
 function splitAmounts(form: FinalizeForm, bill: BilledTotal): readonly number[] {
   const { installmentsCount, receivedPart } = form;
   const known = receivedPart ? [receivedPart] : listKeptInstallments(form, bill);
-  const covered = receivedPart || known.length === 0 ? coveredBefore(bill.total, bill) : 0;
-  if (toCents(covered) >= toCents(bill.total)) return [];
+  const isPlannedAnew = receivedPart || listKeptDays(form).length === 0;
+  const covered = isPlannedAnew && (receivedPart || known.length === 0) ? coveredBefore(bill.total, bill) : 0;
   const total = sumMoney([bill.total, -covered, -sumMoney(known)]);
+  if (total <= 0) return [];
   const count = installmentsCount - known.length;
   const rest = splitInstallments({ total, count, firstDueAt: todayLocalDate(), intervalDays: 0 });
   const [first = 0, ...others] = [...known, ...rest.map(({ amount }) => amount)];
