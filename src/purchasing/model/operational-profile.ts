@@ -52,7 +52,9 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   // Earlier programs stored a 1 where nobody had said anything.
   const conversionFactor =
     others.find((factor) => factor > 1) ?? told ?? others[0] ?? countedFactor(product.conversionFactor);
-  const isGuessed = told === undefined && costsAsMany(item.xmlUnitCost / conversionFactor, product);
+  const isGuessed =
+    told === undefined &&
+    (costsAsMany(item.xmlUnitCost / conversionFactor, product) || isSoldInParts(line, product));
   return {
     purchaseUnit,
     stockUnit,
@@ -71,6 +73,14 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
         costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
       isOfBox(item, conversionFactor, product),
   };
+}
+
+/** Of a vaccine that is stocked by the box and sold by the dose, fifty doses came in as fifty boxes. */
+function isSoldInParts({ purchaseUnit }: PurchaseDocumentItem, { saleUnits }: Product): boolean {
+  return saleUnits.some(
+    ({ saleUnit, conversionFactorToBase }) =>
+      conversionFactorToBase > 1 && meansSameUnit(saleUnit, purchaseUnit),
+  );
 }
 
 /** Two boxes of twelve bottles came in as two bottles, and twelve times the price was proposed for each. */

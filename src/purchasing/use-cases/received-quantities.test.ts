@@ -103,6 +103,14 @@ const SOLD_BY_BOX = {
     ],
   }).saleUnits,
 };
+/** And its vaccines by the dose, of which a box holds 25. */
+const SOLD_BY_DOSE = {
+  ean: PIECE,
+  stockUnit: 'CX',
+  saleUnits: normalizeProduct({
+    saleUnits: [{ id: 'dose', saleUnit: 'DOSE', conversionFactorToBase: 25, isDefault: true }],
+  }).saleUnits,
+};
 const VACCINE = { ean: PIECE, stockUnit: 'DOSE', purchaseUnit: 'FR', conversionFactor: 10 };
 
 /** As an earlier program stored it, which didn't note whether somebody had typed the factor. */
@@ -276,6 +284,12 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
       { ...pieces(3, PIECE), cfop: '5910', factor: '1' },
     ],
     [10, 'asked', 13],
+  ],
+  [
+    'no doses as the boxes from which they are sold, unless somebody says so',
+    SOLD_BY_DOSE,
+    [{ ...pieces(50, PIECE), unit: 'DOSE' }],
+    ['asked'],
   ],
   [
     'vials as an earlier program learned them',
