@@ -87,7 +87,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
           isReplaced={form.paymentCondition === AT_ONCE}
           {...field('paymentCondition')}
         />
-        {!isReceivedNow(form) && plan.lines.length === 0 && (
+        {owed > 0 && !isReceivedNow(form) && plan.lines.length === 0 && (
           <p className="erp-desc c12">{describeMethod(form)}</p>
         )}
         {!saysByItself && form.paymentType !== 'cash_sale' && (
