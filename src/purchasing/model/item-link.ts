@@ -35,19 +35,15 @@ export function changeStockUnit(
 
 /** Ten bottles must not join a stock that is counted in millilitres. */
 export function proposeUnits(item: PurchaseDocumentItem, product: Product) {
-  const { isAsked, ...units } = resolveOperationalProfile(asInvoiced(item), product);
-  return unitsToCount(units, isAsked);
-}
-
-/** As the line counts itself when somebody begins to link it. */
-export function readUnits(item: PurchaseDocumentItem) {
-  return unitsToCount(item, awaitsFactor(item));
-}
-
-/** A 1 that nobody counted passed for the truth: three boxes came in as three gloves of R$ 32, proposed at R$ 160 each. */
-function unitsToCount(units: Units, isAsked: boolean) {
+  const { isAsked, isPieceOfBox, ...units } = resolveOperationalProfile(asInvoiced(item), product);
   const form = unitsToForm(units);
-  return isAsked && units.conversionFactor === 1 ? { ...form, conversionFactor: '' } : form;
+  // What nobody counted was confirmed with the link: three boxes came in as three gloves of R$ 32, and twenty doses as 500.
+  return isPieceOfBox || (isAsked && units.conversionFactor === 1) ? { ...form, conversionFactor: '' } : form;
+}
+
+/** As the line counts itself when somebody begins to link it to the product that is proposed. */
+export function readUnits(item: PurchaseDocumentItem, proposed: Product | undefined) {
+  return proposed && awaitsFactor(item) ? proposeUnits(item, proposed) : unitsToForm(item);
 }
 
 /** What somebody who links a line still has to count. */

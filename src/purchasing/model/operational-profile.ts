@@ -13,6 +13,8 @@ export interface OperationalProfile {
   source: ConversionFactorSource;
   /** Nobody knows for sure: the factor is no more than a proposal. */
   isAsked: boolean;
+  /** By its price or its barcode, one is a single piece of the box that the factor counts. */
+  isPieceOfBox: boolean;
 }
 
 /** How a line is counted as this product: as somebody typed it there, or else as it is known. */
@@ -20,7 +22,7 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
   const { conversionFactor, conversionFactorSource: source } = item;
   const known = countAsKnown(item, product);
   const isTyped = source === 'MANUAL_OVERRIDE' && isStockUnit(item.stockUnit, product.stockUnit);
-  return isTyped ? { ...known, conversionFactor, source, isAsked: false } : known;
+  return isTyped ? { ...known, conversionFactor, source, isAsked: false, isPieceOfBox: false } : known;
 }
 
 /**
@@ -38,7 +40,8 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   );
   if (typed) {
     const conversionFactor = countedFactor(typed.conversionFactorToBase);
-    return { purchaseUnit, stockUnit, conversionFactor, source: 'PRODUCT_PACKAGING', isAsked: false };
+    const source = 'PRODUCT_PACKAGING';
+    return { purchaseUnit, stockUnit, conversionFactor, source, isAsked: false, isPieceOfBox: false };
   }
   const others = packagings.map(({ conversionFactorToBase }) => countedFactor(conversionFactorToBase));
   const counted = countByInvoice(line) ?? countByContents(line, product);
@@ -55,6 +58,11 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   const isGuessed =
     told === undefined &&
     (costsAsMany(item.xmlUnitCost / conversionFactor, product) || isSoldInParts(line, product));
+  const isPieceOfBox =
+    (counted === undefined &&
+      (isTypedFromPaper(item) || isPiece(purchaseUnit)) &&
+      costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
+    isOfBox(item, conversionFactor, product);
   return {
     purchaseUnit,
     stockUnit,
@@ -68,10 +76,8 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
     isAsked:
       new Set(told ? [told, ...others] : others).size > 1 ||
       ((sold !== undefined || isGuessed) && others.length === 0) ||
-      (counted === undefined &&
-        (isTypedFromPaper(item) || isPiece(purchaseUnit)) &&
-        costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
-      isOfBox(item, conversionFactor, product),
+      isPieceOfBox,
+    isPieceOfBox,
   };
 }
 

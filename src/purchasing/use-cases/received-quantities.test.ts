@@ -389,8 +389,20 @@ it('proposes no count for a box that costs as much as many pieces, whoever links
   const { items } = await analyzeNfe(clinic, {
     lines: [box, { ...box, ean: PIECE }, { ...box, unit: 'UN' }],
   });
-  const [unknown, found, piece] = items.map((item) => [proposeUnits(item, gloves), readUnits(item)]);
+  const [unknown, found, piece] = items.map((item) => [proposeUnits(item, gloves), readUnits(item, gloves)]);
   expect(unknown?.[0]).toMatchObject({ stockUnit: 'UN', conversionFactor: '' });
   expect(found).toMatchObject([{ conversionFactor: '' }, { conversionFactor: '' }]);
   expect(piece?.[0]).toMatchObject({ conversionFactor: '1' });
+});
+
+it('proposes no box for doses that cost as much as one, whoever links them', async () => {
+  const clinic = await openTestClinic();
+  const counted = { purchaseUnit: 'CX', stockUnit: 'DOSE', conversionFactor: 25, lastCost: 10 };
+  const vaccine = aProduct({ name: 'Vacina antirrábica', ean: PIECE, ...counted });
+  await clinic.products.upsert(vaccine);
+  const dose = { name: 'VACINA RAIVA', quantity: 20, unitCost: 10.9 };
+  const { items } = await analyzeNfe(clinic, { lines: [dose, { ...dose, ean: PIECE }] });
+  const [unknown, found] = items.map((item) => [proposeUnits(item, vaccine), readUnits(item, vaccine)]);
+  expect(unknown?.[0]).toMatchObject({ stockUnit: 'DOSE', conversionFactor: '' });
+  expect(found).toMatchObject([{ conversionFactor: '' }, { conversionFactor: '' }]);
 });

@@ -31,7 +31,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
       return {
         lookup: proposed ? productOptionLabel(proposed) : '',
         ean: item.ean,
-        ...readUnits(item),
+        ...readUnits(item, proposed),
       };
     },
   });
