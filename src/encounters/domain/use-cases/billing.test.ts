@@ -208,6 +208,14 @@ it('remembers by what a visit was to be paid, also through the batch queue', asy
   expect(await loadAlreadyPaid.execute('visit', 100)).toMatchObject({ agreed: { method: 'check' } });
 });
 
+it('remembers when a visit was to be paid whose bill was cancelled before it was reopened', async () => {
+  await finalize(100, { paymentMethod: 'cash', installments: [{ amount: 100, dueAt: '2026-04-10' }] });
+  const [bill] = await clinic.charges.list();
+  await clinicContainer.financeiroUseCases.cancelCharge.execute({ chargeId: bill?.id ?? '', user });
+  await move('in_progress');
+  expect(await loadAlreadyPaid.execute('visit', 130)).toMatchObject({ agreed: { dueDates: ['2026-04-10'] } });
+});
+
 it('stores what an old charge held before payments were recorded', async () => {
   await clinic.charges.upsert(
     aCharge({ id: 'old', encounterId: 'visit', total: 90, paidAmount: 90, idempotencyKey: '' }),

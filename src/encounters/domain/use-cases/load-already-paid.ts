@@ -1,6 +1,8 @@
 import type { BatchClose } from '@/finance/model/batch-close.ts';
+import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { type AgreedTerms, readAgreedTerms } from '../model/agreed-terms.ts';
+import type { Encounter } from '../model/encounter.ts';
 import type { Payer } from '../model/planned-installments.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
 import { readReopenedFinancialContext } from '../model/reopened-financials.ts';
@@ -28,13 +30,21 @@ export class LoadAlreadyPaidUseCase {
     if (!encounter) return { ...NOTHING_PAID, agreed: {} };
     const kept = await charges.findToTakeUp(encounter, total);
     // The bills of several owners aren't taken up, but what was agreed with them holds.
-    const earlier = kept ?? (await charges.findEarlier(encounter));
+    const earlier =
+      kept ?? (await charges.findEarlier(encounter)) ?? (await this.findCancelledBill(encounter));
     const method = readReopenedFinancialContext(encounter)?.previousPaymentMethod;
     return {
       ...countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID),
       payer: kept?.charge,
       agreed: earlier ? readAgreedTerms(earlier, method) : {},
     };
+  }
+
+  /** A visit reopened after Finance cancelled its bill remembers none, and what was owed would be proposed as received. */
+  private async findCancelledBill({ id, clientId }: Encounter): Promise<ChargeRecords | undefined> {
+    const { stores, charges } = this.deps;
+    const bill = (await stores.charges.listByEncounter(id)).find((each) => each.clientId === clientId);
+    return bill && charges.complete(bill);
   }
 
   /** All who were ever billed for the visit. */
