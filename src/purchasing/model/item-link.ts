@@ -4,8 +4,9 @@ import { awaitsFactor, type PurchaseDocumentItem } from './document-item.ts';
 import { asInvoiced } from './invoiced-line.ts';
 import type { PurchaseItemEdit } from './item-edit.ts';
 import { countAsProduct } from './item-resolution.ts';
+import { describeLooseParts } from './loose-parts.ts';
 import { recountFactor, resolveOperationalProfile } from './operational-profile.ts';
-import { countedFactor, resolveEditedConversionFactor, trimmedOr } from './values.ts';
+import { countedFactor, describeSmallFactor, resolveEditedConversionFactor, trimmedOr } from './values.ts';
 
 /** How a line is to be counted as the product that it is linked to, as it is typed. */
 export interface ItemLinkForm {
@@ -47,9 +48,14 @@ export function readUnits(item: PurchaseDocumentItem, proposed: Product | undefi
 }
 
 /** What somebody who links a line still has to count. */
-export function describeMissingFactor({ purchaseUnit, stockUnit, conversionFactor }: ItemLinkForm) {
-  if (conversionFactor.trim() !== '') return undefined;
-  return `Informe quantas ${stockUnit} vêm em 1 ${purchaseUnit}.`;
+export function describeMissingFactor(
+  { purchaseUnit, stockUnit, conversionFactor }: ItemLinkForm,
+  product: Product,
+) {
+  if (conversionFactor.trim() !== '') return describeSmallFactor(conversionFactor);
+  return (
+    describeLooseParts(purchaseUnit, product) ?? `Informe quantas ${stockUnit} vêm em 1 ${purchaseUnit}.`
+  );
 }
 
 export function describeLink(

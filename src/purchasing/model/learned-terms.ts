@@ -105,7 +105,9 @@ function learnUnits(
 ) {
   // A unit that was wiped out in the review says nothing about the product.
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
-  const stockUnit = trimmedOr(item.stockUnit, product.stockUnit);
+  // Doses linked while their vaccine was stocked by the box came in as doses, and were called boxes from then on.
+  const isOwnUnit = item.conversionFactor === 1 && meansSameUnit(purchaseUnit, product.stockUnit);
+  const stockUnit = isOwnUnit ? product.stockUnit : trimmedOr(item.stockUnit, product.stockUnit);
   const isOfLine =
     product.conversionFactor === posted?.conversionFactor &&
     meansSameUnit(product.purchaseUnit, purchaseUnit);

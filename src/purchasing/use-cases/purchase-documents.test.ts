@@ -325,9 +325,49 @@ it('takes no bottles in beside doses, unless the product is only called otherwis
   expect(await enter({ stockUnit: 'TB', stockQuantity: 2 })).toEqual([true, 5, 'FR']);
   const saleUnits = [saleUnit('unit', { saleUnit: 'FR', conversionFactorToBase: 25 })];
   const boxes = { stockUnit: 'CX', saleUnits };
-  const message = (held: string) => `Item 1: há ${held} CX de Soro no estoque. Informe quanto vem em CX.`;
-  expect(await enter({ ...boxes, stockQuantity: 1.92 })).toEqual([message('1,92'), 1.92, 'CX']);
-  expect(await enter({ ...boxes, stockQuantity: 0 })).toEqual([message('0'), 0, 'CX']);
+  const message =
+    'Item 1: 1 CX tem 25 FR. Para receber em FR, conte o produto em FR no cadastro: unidade base, saldo, custo e fator da forma de venda.';
+  expect(await enter({ ...boxes, stockQuantity: 1.92 })).toEqual([message, 1.92, 'CX']);
+  expect(await enter({ ...boxes, stockQuantity: 0 })).toEqual([message, 0, 'CX']);
+});
+
+it('takes in doses of a vaccine that was stocked by the box once it is counted in doses', async () => {
+  const dose = saleUnit('unit', { saleUnit: 'DOSE', conversionFactorToBase: 25, price: 90 });
+  const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits: [dose] };
+  const { clinic, finalize, soro } = await openClinic(boxes);
+  const held = await soro();
+  const invoice = async (number: string, unitCost: number) => {
+    const line = { name: 'SORO', ean: SORO, unit: 'DOSE', quantity: 50, unitCost };
+    const analyzed = await analyzeNfe(clinic, { number, lines: [line] });
+    const typed = { purchaseUnit: 'DOSE', stockUnit: 'CX', conversionFactor: '1', ean: SORO };
+    return {
+      ...analyzed,
+      items: resolvePurchaseItems(analyzed.items, 0, (lot) => describeLink(lot, held, typed)),
+    };
+  };
+  const doses = await invoice('1', 29.4);
+  expect(await finalize(doses)).toMatchObject({ success: false });
+  expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: 'CX' });
+
+  const saleUnits = [{ ...dose, conversionFactorToBase: 1 }];
+  await clinic.products.upsert({
+    ...held,
+    ...{ stockUnit: 'DOSE', stockQuantity: 50, realCost: 28, lastCost: 28, avgCost: 28, saleUnits },
+  });
+  expect(await finalize(doses)).toMatchObject({ success: true });
+  expect(await soro()).toMatchObject({ stockQuantity: 100, stockUnit: 'DOSE' });
+});
+
+it('takes in boxes that their supplier calls doses', async () => {
+  const saleUnits = [saleUnit('unit', { saleUnit: 'DOSE', conversionFactorToBase: 25, price: 90 })];
+  const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits };
+  const { clinic, finalize, soro } = await openClinic(boxes);
+  const line = { name: 'SORO', ean: SORO, unit: 'DOSE', quantity: 2, unitCost: 720 };
+  const analyzed = await analyzeNfe(clinic, { lines: [line] });
+  const items = editPurchaseItems(analyzed.items, 0, { conversionFactor: '1', stockUnit: 'CX' });
+  const settled = items.map((item) => ({ ...item, resolutionStatus: 'VINCULO_MANUAL' as const }));
+  expect(await finalize({ ...analyzed, items: settled })).toMatchObject({ success: true });
+  expect((await soro()).stockQuantity).toBe(4);
 });
 
 it('leaves a price alone that was never made of the mistyped cost', async () => {

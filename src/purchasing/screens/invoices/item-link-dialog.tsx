@@ -45,7 +45,7 @@ export function ItemLinkDialog({ item, products, mayConvert, onLink, onClose }: 
     form.update({ lookup: typed, ...(isOther && proposeUnits(item, chosen)) });
   }
 
-  const missing = product && mayConvert ? describeMissingFactor(typed) : undefined;
+  const missing = product && mayConvert ? describeMissingFactor(typed, product) : undefined;
   const [stockUnit, factor] = [form.field('stockUnit'), form.field('conversionFactor')];
   const counted = {
     stockUnit: {
