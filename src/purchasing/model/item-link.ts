@@ -6,6 +6,7 @@ import type { PurchaseItemEdit } from './item-edit.ts';
 import { countAsProduct } from './item-resolution.ts';
 import { describeLooseParts } from './loose-parts.ts';
 import { recountFactor, resolveOperationalProfile } from './operational-profile.ts';
+import { isPiece } from './purchase-units.ts';
 import { countedFactor, describeSmallFactor, resolveEditedConversionFactor, trimmedOr } from './values.ts';
 
 /** How a line is to be counted as the product that it is linked to, as it is typed. */
@@ -53,9 +54,9 @@ export function describeMissingFactor(
   product: Product,
 ) {
   if (conversionFactor.trim() !== '') return describeSmallFactor(conversionFactor);
-  return (
-    describeLooseParts(purchaseUnit, product) ?? `Informe quantas ${stockUnit} vêm em 1 ${purchaseUnit}.`
-  );
+  // What a supplier calls "UN" may be the box itself, or one of several.
+  const looseParts = isPiece(purchaseUnit) ? undefined : describeLooseParts(purchaseUnit, product);
+  return looseParts ?? `Informe quantas ${stockUnit} vêm em 1 ${purchaseUnit}.`;
 }
 
 export function describeLink(

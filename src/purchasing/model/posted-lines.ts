@@ -263,7 +263,7 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
 /**
  * Three bottles beside 49 doses would be 52 bottles. A product that is only called otherwise is counted as before. Where 25
  * doses are sold from each box, "DOSE" isn't what a box is called: two boxes and 50 doses became 52, and a sale took 0,04.
- * Some suppliers call a box of tablets "COMP", but it costs what a box does.
+ * Suppliers also call a box "UN" or "COMP", but it costs what a box does.
  */
 function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
   const { stockQuantity, name, saleUnits } = product;

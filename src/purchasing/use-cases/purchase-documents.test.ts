@@ -331,32 +331,35 @@ it('takes no bottles in beside doses, unless the product is only called otherwis
   expect(await enter({ ...boxes, stockQuantity: 0 })).toEqual([message, 0, 'CX']);
 });
 
-it('takes in doses of a vaccine that was stocked by the box once it is counted in doses', async () => {
-  const dose = saleUnit('unit', { saleUnit: 'DOSE', conversionFactorToBase: 25, price: 90 });
-  const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits: [dose] };
-  const { clinic, finalize, soro } = await openClinic(boxes);
-  const held = await soro();
-  const invoice = async (number: string, unitCost: number) => {
-    const line = { name: 'SORO', ean: SORO, unit: 'DOSE', quantity: 50, unitCost };
-    const analyzed = await analyzeNfe(clinic, { number, lines: [line] });
-    const typed = { purchaseUnit: 'DOSE', stockUnit: 'CX', conversionFactor: '1', ean: SORO };
-    return {
-      ...analyzed,
-      items: resolvePurchaseItems(analyzed.items, 0, (lot) => describeLink(lot, held, typed)),
+it.each(['DOSE', 'UN'])(
+  'takes in each %s of what was stocked by the box once it is counted so',
+  async (unit) => {
+    const dose = saleUnit('unit', { saleUnit: unit, conversionFactorToBase: 25, price: 90 });
+    const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits: [dose] };
+    const { clinic, finalize, soro } = await openClinic(boxes);
+    const held = await soro();
+    const invoice = async (number: string, unitCost: number) => {
+      const line = { name: 'SORO', ean: SORO, unit, quantity: 50, unitCost };
+      const analyzed = await analyzeNfe(clinic, { number, lines: [line] });
+      const typed = { purchaseUnit: unit, stockUnit: 'CX', conversionFactor: '1', ean: SORO };
+      return {
+        ...analyzed,
+        items: resolvePurchaseItems(analyzed.items, 0, (lot) => describeLink(lot, held, typed)),
+      };
     };
-  };
-  const doses = await invoice('1', 29.4);
-  expect(await finalize(doses)).toMatchObject({ success: false });
-  expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: 'CX' });
+    const doses = await invoice('1', 29.4);
+    expect(await finalize(doses)).toMatchObject({ success: false });
+    expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: 'CX' });
 
-  const saleUnits = [{ ...dose, conversionFactorToBase: 1 }];
-  await clinic.products.upsert({
-    ...held,
-    ...{ stockUnit: 'DOSE', stockQuantity: 50, realCost: 28, lastCost: 28, avgCost: 28, saleUnits },
-  });
-  expect(await finalize(doses)).toMatchObject({ success: true });
-  expect(await soro()).toMatchObject({ stockQuantity: 100, stockUnit: 'DOSE' });
-});
+    const saleUnits = [{ ...dose, conversionFactorToBase: 1 }];
+    await clinic.products.upsert({
+      ...held,
+      ...{ stockUnit: unit, stockQuantity: 50, realCost: 28, lastCost: 28, avgCost: 28, saleUnits },
+    });
+    expect(await finalize(doses)).toMatchObject({ success: true });
+    expect(await soro()).toMatchObject({ stockQuantity: 100, stockUnit: unit });
+  },
+);
 
 it('takes in boxes that their supplier calls doses', async () => {
   const saleUnits = [saleUnit('unit', { saleUnit: 'DOSE', conversionFactorToBase: 25, price: 90 })];
