@@ -29,7 +29,8 @@ export class CancelChargeUseCase {
         if (hasReceivedMoney(records)) {
           refuseWith(
             'INVALID_OPERATION',
-            'Não é possível cancelar cobrança com pagamentos registrados. Use o fluxo de reversão pelo atendimento para preservar o histórico financeiro.',
+            // A visit of several owners asks for the cancellation itself, and sent people back and forth.
+            'Não é possível cancelar cobrança com pagamentos registrados. Use o fluxo de reversão pelo atendimento para preservar o histórico financeiro, ou estorne antes os pagamentos.',
           );
         }
         const cancelled = { status: 'cancelled', updatedAt: new Date().toISOString() } as const;
