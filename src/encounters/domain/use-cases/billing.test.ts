@@ -10,6 +10,7 @@ import {
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { normalizeProductBatch } from '@/catalog/model/batches.ts';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
@@ -397,6 +398,25 @@ it.each([
   const taken = await clinic.inventoryMovements.listBySource('visit');
   expect(new Set(taken.map(({ unitCost }) => unitCost))).toEqual(new Set([30]));
   expect(lines.map(({ referenceCost }) => referenceCost)).toEqual([30, 30]);
+});
+
+it('closes a visit with tablets that were entered as boxes once the catalog says what a box holds', async () => {
+  const count = async (stockUnit: string, quantity: number, conversionFactorToBase: number) => {
+    const batches = [normalizeProductBatch({ batchNumber: 'A', quantity, unitCost: 28 }, TEST_NOW)];
+    const saleUnits = [{ id: 'tablet', saleUnit: 'UN', conversionFactorToBase, price: 4.5, isDefault: true }];
+    const counted = { stockUnit, stockQuantity: quantity, batches };
+    await clinic.products.upsert(normalizeProduct({ ...aProduct({ id: 'pill' }), ...counted, saleUnits }));
+  };
+  await count('UN', 30, 1);
+  const sold = { saleUnitId: 'tablet', saleUnitConversionFactorToBase: 1, quantity: 10, unitPrice: 4.5 };
+  const line = { id: 'pills', encounterId: 'visit', type: 'product', catalogItemId: 'pill' } as const;
+  const item = anEncounterItem({ ...line, ...sold, totalPrice: 45, referenceCost: 28 });
+  await mutateEncounterItem.addItem({ item });
+  expect(await finalize(45)).toMatchObject({ code: 'MARGIN_PROTECTION_VIOLATION' });
+  await count('CX', 2, 10);
+  expect(await finalize(45)).toMatchObject({ success: true });
+  expect(await clinic.encounterItems.getById('pills')).toMatchObject({ referenceCost: 2.8 });
+  expect(await clinic.products.getById('pill')).toMatchObject({ stockQuantity: 2 });
 });
 
 it('refuses a line whose price and cost were typed in each other’s place, until its own price is mended, too', async () => {

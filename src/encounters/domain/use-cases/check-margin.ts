@@ -47,8 +47,10 @@ export class CheckMarginUseCase {
         const sold = product?.saleUnits.find((unit) => unit.id === item.saleUnitId);
         const price = sold?.price ?? (product ?? exams.get(catalogItemId))?.salePrice ?? 0;
         if (item.unitPrice < price && item.referenceCost === price) return [];
+        // Tablets that were entered as boxes cost what a tablet does once the catalog says how many a box holds.
+        const conversionFactorToBase = sold?.conversionFactorToBase || factor || 1;
         const cost = product
-          ? pricePerBaseUnit(resolveProductUnitCost(product), { conversionFactorToBase: factor || 1 })
+          ? pricePerBaseUnit(resolveProductUnitCost(product), { conversionFactorToBase })
           : exams.get(catalogItemId)?.baseCost;
         return cost === undefined ? [] : [[id, cost]];
       }),
