@@ -318,6 +318,12 @@ it.each([
   expect(rows).toMatchObject([{ itemName: 'Flunixin 50 mL', quantity, costAmount: 80 * quantity }]);
 });
 
+it('counts doses as doses, though their vaccine was stocked by the box before', () => {
+  const dose = { ...sold, saleUnitId: 'dose', saleUnit: 'DOSE', quantity: 1 };
+  const later = { ...dose, id: 'later', saleUnitConversionFactorToBase: 1 };
+  expect(report({ encounterItems: [dose, later] }).rows).toMatchObject([{ quantity: 2 }]);
+});
+
 it('puts duplicates of a product together: by link, else by barcode', () => {
   const products = [
     aProduct({ id: 'old', canonicalProductId: 'bottle', updatedAt: '2026-01-01' }),

@@ -59,8 +59,13 @@ export function isSale({ factor }: ReportItemMetric): boolean {
   return factor > 0;
 }
 
+/** A dose stays one, though its vaccine was stocked by the box before: two of them read "1,04", at R$ 177,88 each. */
 function isSoldInSeveralUnits(metrics: readonly ReportItemMetric[]): boolean {
-  return new Set(metrics.map(({ item }) => saleUnitsPerStockUnit(item))).size > 1;
+  const factors = metrics.map(({ item }) => saleUnitsPerStockUnit(item));
+  const forms = metrics.map(({ item }, place) =>
+    item.saleUnitId ? `${item.saleUnitId} ${item.saleUnit}` : factors[place],
+  );
+  return new Set(factors).size > 1 && new Set(forms).size > 1;
 }
 
 /** Bottles and millilitres of one product add up only as what they took from the stock. */
