@@ -9,7 +9,7 @@ import type { PurchaseDocumentItem } from './document-item.ts';
 import { invoicedUnitCost, isGift } from './item-costs.ts';
 import { lastPaidCost } from './purchase-movements.ts';
 import { type PackedLine, registerPurchasePackaging } from './purchase-packaging.ts';
-import { isStockUnit, meansSameUnit } from './purchase-units.ts';
+import { isPiece, isStockUnit, meansSameUnit } from './purchase-units.ts';
 import type { Supplier } from './supplier.ts';
 import { trimmedOr } from './values.ts';
 
@@ -106,7 +106,8 @@ function learnUnits(
   // A unit that was wiped out in the review says nothing about the product.
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
   // Doses linked while their vaccine was stocked by the box came in as doses, and were called boxes from then on.
-  const isOwnUnit = item.conversionFactor === 1 && meansSameUnit(purchaseUnit, product.stockUnit);
+  const isOwnUnit =
+    item.conversionFactor === 1 && (isPiece(purchaseUnit) || meansSameUnit(purchaseUnit, product.stockUnit));
   const stockUnit = isOwnUnit ? product.stockUnit : trimmedOr(item.stockUnit, product.stockUnit);
   const isOfLine =
     product.conversionFactor === posted?.conversionFactor &&

@@ -1,12 +1,35 @@
-import type { Product } from '@/catalog/model/product-record.ts';
+import { isOneMistyped } from '@/catalog/model/mistyped-costs.ts';
+import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
+import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
-import { meansSameUnit } from './purchase-units.ts';
+import type { PurchaseDocumentItem } from './document-item.ts';
+import { isPiece, meansSameUnit } from './purchase-units.ts';
 
 /** Why an invoice's doses can't join a vaccine that is stocked by the box: each would count as a box at least. */
-export function describeLooseParts(unit: string, { stockUnit, saleUnits }: Product): string | undefined {
-  const part = saleUnits.find(
-    ({ saleUnit, conversionFactorToBase }) => conversionFactorToBase > 1 && meansSameUnit(saleUnit, unit),
+export function describeLooseParts(unit: string, product: Product): string | undefined {
+  return describePart(product, ({ saleUnit }) => meansSameUnit(saleUnit, unit));
+}
+
+/**
+ * The same of a line that is counted in boxes already. Suppliers also call a box "UN" or "COMP", and a single dose "UN": what
+ * one costs tells which it is.
+ */
+export function describePartsInBoxes(
+  { purchaseUnit, xmlUnitCost }: PurchaseDocumentItem,
+  product: Product,
+): string | undefined {
+  const known = getProductUnitCost(product);
+  if (xmlUnitCost >= known || !isOneMistyped(xmlUnitCost, known)) return undefined;
+  return describePart(
+    product,
+    ({ saleUnit, conversionFactorToBase }) =>
+      (isPiece(purchaseUnit) || meansSameUnit(saleUnit, purchaseUnit)) &&
+      !isOneMistyped(xmlUnitCost * conversionFactorToBase, known),
   );
+}
+
+function describePart({ stockUnit, saleUnits }: Product, isMeant: (unit: SaleUnit) => boolean) {
+  const part = saleUnits.find((unit) => unit.conversionFactorToBase > 1 && isMeant(unit));
   if (!part) return undefined;
   const { saleUnit, conversionFactorToBase } = part;
   return `1 ${stockUnit} tem ${formatNumberInput(conversionFactorToBase)} ${saleUnit}. Para receber em ${saleUnit}, conte o produto em ${saleUnit} no cadastro: unidade base, saldo, custo e fator da forma de venda.`;

@@ -1,7 +1,6 @@
-import { correctMistypedCosts, isOneMistyped } from '@/catalog/model/mistyped-costs.ts';
+import { correctMistypedCosts } from '@/catalog/model/mistyped-costs.ts';
 import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
-import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import { refuse } from '@/lib/refusal.ts';
@@ -14,7 +13,7 @@ import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { COSTS, learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
 import { correctPostedLine } from './line-correction.ts';
-import { describeLooseParts } from './loose-parts.ts';
+import { describeLooseParts, describePartsInBoxes } from './loose-parts.ts';
 import { invoiceLineNumber, isSameGoods } from './lot-lines.ts';
 import { countAsKnown } from './operational-profile.ts';
 import {
@@ -263,16 +262,16 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
 /**
  * Three bottles beside 49 doses would be 52 bottles. A product that is only called otherwise is counted as before. Where 25
  * doses are sold from each box, "DOSE" isn't what a box is called: two boxes and 50 doses became 52, and a sale took 0,04.
- * Suppliers also call a box "UN" or "COMP", but it costs what a box does.
  */
 function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
   const { stockQuantity, name, saleUnits } = product;
   const stockUnit = product.stockUnit.trim();
   const isSame = !item.stockUnit.trim() || !stockUnit || isStockUnit(item.stockUnit, stockUnit);
   const isCountedSo = countAsKnown(item, product).conversionFactor === countedFactor(item.conversionFactor);
-  const looseParts = describeLooseParts(isSame ? item.purchaseUnit : item.stockUnit, product);
-  if (looseParts && (!isSame || costsAsPart(item, product)))
-    refuse(`Item ${invoiceLineNumber(item)}: ${looseParts}`);
+  const looseParts = isSame
+    ? describePartsInBoxes(item, product)
+    : describeLooseParts(item.stockUnit, product);
+  if (looseParts) refuse(`Item ${invoiceLineNumber(item)}: ${looseParts}`);
   const isSoldOtherwise = saleUnits.some(
     ({ saleUnit, conversionFactorToBase }) =>
       conversionFactorToBase !== 1 && meansSameUnit(saleUnit, item.stockUnit),
@@ -284,11 +283,6 @@ function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
   refuse(
     `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}.${sale}`,
   );
-}
-
-function costsAsPart({ realUnitCost }: PurchaseDocumentItem, product: Product): boolean {
-  const known = getProductUnitCost(product);
-  return realUnitCost < known && isOneMistyped(realUnitCost, known);
 }
 
 function isTaken({ id }: SaleUnit, { priceReviewSaleUnits }: PurchaseDocumentItem): boolean {

@@ -331,41 +331,38 @@ it('takes no bottles in beside doses, unless the product is only called otherwis
   expect(await enter({ ...boxes, stockQuantity: 0 })).toEqual([message, 0, 'CX']);
 });
 
-it.each(['DOSE', 'UN'])(
-  'takes in each %s of what was stocked by the box once it is counted so',
-  async (unit) => {
-    const dose = saleUnit('unit', { saleUnit: unit, conversionFactorToBase: 25, price: 90 });
-    const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits: [dose] };
-    const { clinic, finalize, soro } = await openClinic(boxes);
-    const held = await soro();
-    const invoice = async (number: string, unitCost: number) => {
-      const line = { name: 'SORO', ean: SORO, unit, quantity: 50, unitCost };
-      const analyzed = await analyzeNfe(clinic, { number, lines: [line] });
-      const typed = { purchaseUnit: unit, stockUnit: 'CX', conversionFactor: '1', ean: SORO };
-      return {
-        ...analyzed,
-        items: resolvePurchaseItems(analyzed.items, 0, (lot) => describeLink(lot, held, typed)),
-      };
-    };
-    const doses = await invoice('1', 29.4);
-    expect(await finalize(doses)).toMatchObject({ success: false });
-    expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: 'CX' });
+it.each([
+  ['DOSE', 'DOSE'],
+  ['UN', 'UN'],
+  ['UN', 'DOSE'],
+])('takes in each "%s" of what was stocked by the box once it is counted by the %s', async (unit, sold) => {
+  const dose = saleUnit('unit', { saleUnit: sold, conversionFactorToBase: 25, price: 90 });
+  const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits: [dose] };
+  const { clinic, finalize, soro } = await openClinic(boxes);
+  const held = await soro();
+  const analyzed = await analyzeNfe(clinic, {
+    lines: [{ name: 'SORO', ean: SORO, unit, quantity: 50, unitCost: 29.4 }],
+  });
+  const typed = { purchaseUnit: unit, stockUnit: 'CX', conversionFactor: '1', ean: SORO };
+  const items = resolvePurchaseItems(analyzed.items, 0, (lot) => describeLink(lot, held, typed));
+  expect(await finalize({ ...analyzed, items })).toMatchObject({ success: false });
+  expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: 'CX' });
 
-    const saleUnits = [{ ...dose, conversionFactorToBase: 1 }];
-    await clinic.products.upsert({
-      ...held,
-      ...{ stockUnit: unit, stockQuantity: 50, realCost: 28, lastCost: 28, avgCost: 28, saleUnits },
-    });
-    expect(await finalize(doses)).toMatchObject({ success: true });
-    expect(await soro()).toMatchObject({ stockQuantity: 100, stockUnit: unit });
-  },
-);
+  const counted = { stockUnit: sold, stockQuantity: 50, realCost: 28, lastCost: 28, avgCost: 28 };
+  const saleUnits = [{ ...dose, conversionFactorToBase: 1 }];
+  await clinic.products.upsert({ ...held, ...counted, saleUnits });
+  expect(await finalize({ ...analyzed, items })).toMatchObject({ success: true });
+  expect(await soro()).toMatchObject({ stockQuantity: 100, stockUnit: sold });
+});
 
-it('takes in boxes that their supplier calls doses', async () => {
+it.each([
+  ['boxes that their supplier calls doses', 'DOSE', 720],
+  ['a free box', 'UN', 0],
+])('takes in %s', async (_what, unit, unitCost) => {
   const saleUnits = [saleUnit('unit', { saleUnit: 'DOSE', conversionFactorToBase: 25, price: 90 })];
   const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits };
   const { clinic, finalize, soro } = await openClinic(boxes);
-  const line = { name: 'SORO', ean: SORO, unit: 'DOSE', quantity: 2, unitCost: 720 };
+  const line = { name: 'SORO', ean: SORO, unit, quantity: 2, unitCost };
   const analyzed = await analyzeNfe(clinic, { lines: [line] });
   const items = editPurchaseItems(analyzed.items, 0, { conversionFactor: '1', stockUnit: 'CX' });
   const settled = items.map((item) => ({ ...item, resolutionStatus: 'VINCULO_MANUAL' as const }));
