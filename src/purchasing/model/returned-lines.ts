@@ -99,9 +99,9 @@ function takeBack(product: Product, line: ReturnedLine): Product {
   return withLots(product, covered === 0 ? kept : reopenDeficit(product, kept, covered, now));
 }
 
-/** How much of a line's goods had been used before it was entered. */
-function coveredBy({ rawPayload }: PurchaseDocumentItem): number {
-  return numberOr(rawPayload['coveredDeficit'], 0);
+/** How much of a line's goods had been used before it was entered. Corrected since, it may have brought less than that. */
+function coveredBy({ rawPayload, quantityStock }: PurchaseDocumentItem): number {
+  return Math.min(numberOr(rawPayload['coveredDeficit'], 0), quantityStock);
 }
 
 function requireGoods(
