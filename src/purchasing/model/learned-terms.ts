@@ -105,9 +105,12 @@ function learnUnits(
 ) {
   // A unit that was wiped out in the review says nothing about the product.
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
-  // Doses linked while their vaccine was stocked by the box came in as doses, and were called boxes from then on.
+  // Doses linked while their vaccine was stocked by the box came in as doses, and were called boxes from then on. Whoever
+  // corrects an invoice's unit means it: two boxes of gloves stood in the catalog as two pairs.
   const isOwnUnit =
-    item.conversionFactor === 1 && (isPiece(purchaseUnit) || meansSameUnit(purchaseUnit, product.stockUnit));
+    item.conversionFactor === 1 &&
+    meansSameUnit(posted?.stockUnit ?? item.stockUnit, item.stockUnit) &&
+    (isPiece(purchaseUnit) || meansSameUnit(purchaseUnit, product.stockUnit));
   const stockUnit = isOwnUnit ? product.stockUnit : trimmedOr(item.stockUnit, product.stockUnit);
   const isOfLine =
     product.conversionFactor === posted?.conversionFactor &&

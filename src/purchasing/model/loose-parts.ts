@@ -3,7 +3,7 @@ import type { Product, SaleUnit } from '@/catalog/model/product-record.ts';
 import { getProductUnitCost } from '@/catalog/model/sale-units.ts';
 import { formatNumberInput } from '@/lib/money-input.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
-import { isPiece, meansSameUnit } from './purchase-units.ts';
+import { isMeasure, isPiece, meansSameUnit } from './purchase-units.ts';
 
 /** Why an invoice's doses can't join a vaccine that is stocked by the box: each would count as a box at least. */
 export function describeLooseParts(unit: string, product: Product): string | undefined {
@@ -12,18 +12,19 @@ export function describeLooseParts(unit: string, product: Product): string | und
 
 /**
  * The same of a line that is counted in boxes already. Suppliers also call a box "UN" or "COMP", and a single dose "UN": what
- * one costs tells which it is.
+ * one costs tells which it is. Neither a generic at a quarter of the brand's price nor a promotion at a third is a part, and
+ * no "UN" is a millilitre: their boxes and bottles couldn't come in at all.
  */
 export function describePartsInBoxes(
   { purchaseUnit, xmlUnitCost }: PurchaseDocumentItem,
   product: Product,
 ): string | undefined {
   const known = getProductUnitCost(product);
-  if (xmlUnitCost >= known || !isOneMistyped(xmlUnitCost, known)) return undefined;
+  if (xmlUnitCost * 5 >= known) return undefined;
   return describePart(
     product,
     ({ saleUnit, conversionFactorToBase }) =>
-      (isPiece(purchaseUnit) || meansSameUnit(saleUnit, purchaseUnit)) &&
+      ((isPiece(purchaseUnit) && !isMeasure(saleUnit)) || meansSameUnit(saleUnit, purchaseUnit)) &&
       !isOneMistyped(xmlUnitCost * conversionFactorToBase, known),
   );
 }

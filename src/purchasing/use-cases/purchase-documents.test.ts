@@ -272,6 +272,14 @@ it.each([
     [['UN', 100, 0.9]],
   ],
   [
+    'boxes that their supplier calls "UN"',
+    { stockUnit: 'PAR', conversionFactor: '50', salePrice: '49,90' },
+    { stockUnit: 'CX', conversionFactor: '1' },
+    { stockQuantity: 4, conversionFactor: 1 },
+    [['CX', 1, 49.9]],
+    'UN',
+  ],
+  [
     'sacks and kilos, each at its own',
     {
       ...{ stockUnit: 'SC', conversionFactor: '1', salePrice: '49,90' },
@@ -284,9 +292,10 @@ it.each([
       ['KG', 1, 6.9],
     ],
   ],
-])('goes on selling %s, once the stock unit is corrected', async (_what, entered, edit, expected, units) => {
+])('goes on selling %s, once the stock unit is corrected', async (...story) => {
+  const [_what, entered, edit, expected, units, unit = 'CX'] = story;
   const { clinic, finalized, reopened } = await openClinic();
-  const line = { name: 'LUVA C/100', unit: 'CX', quantity: 4, unitCost: 33.19 };
+  const line = { name: 'LUVA C/100', unit, quantity: 4, unitCost: 33.19 };
   const { items, ...analyzed } = await analyzeNfe(clinic, { lines: [line] });
   const created = resolvePurchaseItems(items, 0, (item) =>
     describeCreation(item, { ...createdProductToForm(item), ...entered }),
@@ -356,10 +365,13 @@ it.each([
 });
 
 it.each([
-  ['boxes that their supplier calls doses', 'DOSE', 720],
-  ['a free box', 'UN', 0],
-])('takes in %s', async (_what, unit, unitCost) => {
-  const saleUnits = [saleUnit('unit', { saleUnit: 'DOSE', conversionFactorToBase: 25, price: 90 })];
+  ['boxes that their supplier calls doses', 'DOSE', 720, 'DOSE', 25],
+  ['a free box', 'UN', 0, 'DOSE', 25],
+  ['small boxes at a third of their price', 'UN', 233, 'COMP', 4],
+  ['tablets of a cheaper brand', 'UN', 175, 'COMP', 10],
+  ['bottles of a much cheaper brand', 'UN', 130, 'ML', 10],
+])('takes in %s', async (_what, unit, unitCost, part, conversionFactorToBase) => {
+  const saleUnits = [saleUnit('unit', { saleUnit: part, conversionFactorToBase, price: 90 })];
   const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits };
   const { clinic, finalize, soro } = await openClinic(boxes);
   const line = { name: 'SORO', ean: SORO, unit, quantity: 2, unitCost };
