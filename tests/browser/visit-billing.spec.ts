@@ -70,7 +70,7 @@ test('a paid visit that is corrected asks for the difference only, and its retur
   await page.getByRole('alertdialog').getByRole('button', { name: 'Reabrir atendimento' }).click();
   await page.getByRole('button', { name: 'Finalizar', exact: true }).click();
   await expectAmount(page, 'Baixa', 'Nada a receber');
-  await expect(reviewOf(page)).not.toContainText('a cobrança');
+  await expect(reviewOf(page)).not.toContainText('Forma de pagamento');
   await reviewOf(page).getByRole('button', { name: 'Cancelar' }).click();
   await page.getByRole('button', { name: 'Incluir item' }).click();
   await page.getByRole('button', { name: 'Serviços', exact: true }).click();

@@ -56,6 +56,11 @@ export interface BilledTotal extends PaidBefore {
   total: number;
 }
 
+/** What the client is to pay, now or later. */
+export function owedOf(bill: BilledTotal): number {
+  return fromCents(Math.max(0, toCents(bill.total) - toCents(coveredBefore(bill.total, bill))));
+}
+
 export interface FinalizePlan {
   /** They ask for the whole total, also where part of it was paid before: less would become a credit. */
   installments: readonly PlannedInstallment[];

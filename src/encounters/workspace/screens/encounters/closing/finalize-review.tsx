@@ -2,6 +2,7 @@ import {
   FINALIZE_BILLING_TYPES,
   FINALIZE_PAYMENT_TYPES,
   type FinalizePlan,
+  owedOf,
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
@@ -29,12 +30,16 @@ export function FinalizeReview({ finalizing }: { finalizing: Finalizing }) {
           </>
         ) : (
           <>
-            <Fact label="Tipo de fechamento">{FINALIZE_PAYMENT_TYPES[form.paymentType]}</Fact>
-            <Fact label="Forma de pagamento">{MONEY_PAYMENT_METHOD_LABELS[form.method]}</Fact>
-            <Fact label="Tipo de cobrança">{FINALIZE_BILLING_TYPES[form.billingType]}</Fact>
-            <Fact label="Primeiro vencimento">
-              {form.firstDueAt ? formatDateBR(form.firstDueAt) : 'Não definido'}
-            </Fact>
+            {owedOf(bill) > 0 && (
+              <>
+                <Fact label="Tipo de fechamento">{FINALIZE_PAYMENT_TYPES[form.paymentType]}</Fact>
+                <Fact label="Forma de pagamento">{MONEY_PAYMENT_METHOD_LABELS[form.method]}</Fact>
+                <Fact label="Tipo de cobrança">{FINALIZE_BILLING_TYPES[form.billingType]}</Fact>
+                <Fact label="Primeiro vencimento">
+                  {form.firstDueAt ? formatDateBR(form.firstDueAt) : 'Não definido'}
+                </Fact>
+              </>
+            )}
             <Fact label="Baixa">{describeSettlement(plan)}</Fact>
             {bill.alreadyPaid > 0 && <Fact label="Já recebido">{formatCurrencyBRL(bill.alreadyPaid)}</Fact>}
             {bill.settlementDiscount > 0 && (

@@ -11,13 +11,14 @@ import {
   hasSeveralInstallments,
   isReceivedNow,
   isStillOwed,
+  owedOf,
   wasOwed,
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { coveredBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL, formatDateBR } from '@/lib/formats.ts';
-import { fromCents, toCents } from '@/lib/money.ts';
+import { toCents } from '@/lib/money.ts';
 import { CheckboxCard, DateField, FormGrid, Section } from '@/ui/index.ts';
 import type { Finalizing } from './use-finalizing.ts';
 
@@ -34,8 +35,21 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
   // Unticked for cash on a first bill, it would leave the method to say that all was received.
   const saysByItself = isImmediatePaymentMethod(form.method) && !wasOwed(form);
   const covered = coveredBefore(bill.total, bill);
-  const owed = fromCents(Math.max(0, toCents(bill.total) - toCents(covered)));
+  const owed = owedOf(bill);
   const [first] = plan.lines;
+  const notes = (
+    <FormGrid>
+      <TextField
+        label="Observações financeiras"
+        className="c12"
+        rows={3}
+        placeholder="Observações opcionais para a cobrança."
+        {...field('notes')}
+      />
+    </FormGrid>
+  );
+  // What was paid stays as it was received: cash by mistake, it seemed put right once a card was chosen here.
+  if (owed === 0) return notes;
   return (
     <>
       <FormGrid>
@@ -87,7 +101,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
           isReplaced={form.paymentCondition === AT_ONCE}
           {...field('paymentCondition')}
         />
-        {owed > 0 && !isReceivedNow(form) && plan.lines.length === 0 && (
+        {!isReceivedNow(form) && plan.lines.length === 0 && (
           <p className="erp-desc c12">{describeMethod(form)}</p>
         )}
         {!saysByItself && form.paymentType !== 'cash_sale' && (
@@ -124,15 +138,7 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
           <InstallmentTable lines={plan.lines} onChange={changeLine} />
         </Section>
       )}
-      <FormGrid>
-        <TextField
-          label="Observações financeiras"
-          className="c12"
-          rows={3}
-          placeholder="Observações opcionais para a cobrança."
-          {...field('notes')}
-        />
-      </FormGrid>
+      {notes}
     </>
   );
 }
