@@ -20,7 +20,7 @@ export function describePartsInBoxes(
   product: Product,
 ): string | undefined {
   const known = getProductUnitCost(product);
-  if (xmlUnitCost * 5 >= known) return undefined;
+  if (xmlUnitCost * (isPiece(purchaseUnit) ? 5 : 3) >= known) return undefined;
   return describePart(
     product,
     ({ saleUnit, conversionFactorToBase }) =>

@@ -341,28 +341,33 @@ it('takes no bottles in beside doses, unless the product is only called otherwis
 });
 
 it.each([
-  ['DOSE', 'DOSE'],
-  ['UN', 'UN'],
-  ['UN', 'DOSE'],
-])('takes in each "%s" of what was stocked by the box once it is counted by the %s', async (unit, sold) => {
-  const dose = saleUnit('unit', { saleUnit: sold, conversionFactorToBase: 25, price: 90 });
-  const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits: [dose] };
-  const { clinic, finalize, soro } = await openClinic(boxes);
-  const held = await soro();
-  const analyzed = await analyzeNfe(clinic, {
-    lines: [{ name: 'SORO', ean: SORO, unit, quantity: 50, unitCost: 29.4 }],
-  });
-  const typed = { purchaseUnit: unit, stockUnit: 'CX', conversionFactor: '1', ean: SORO };
-  const items = resolvePurchaseItems(analyzed.items, 0, (lot) => describeLink(lot, held, typed));
-  expect(await finalize({ ...analyzed, items })).toMatchObject({ success: false });
-  expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: 'CX' });
+  ['DOSE', 'DOSE', 25],
+  ['AMP', 'AMP', 5],
+  ['UN', 'UN', 25],
+  ['UN', 'DOSE', 25],
+])(
+  'takes in each "%s" of what was stocked by the box once it is counted by the %s',
+  async (unit, sold, holds) => {
+    const dose = saleUnit('unit', { saleUnit: sold, conversionFactorToBase: holds, price: 190 });
+    const boxes = { stockUnit: 'CX', stockQuantity: 2, realCost: 700, lastCost: 700, saleUnits: [dose] };
+    const { clinic, finalize, soro } = await openClinic(boxes);
+    const held = await soro();
+    const analyzed = await analyzeNfe(clinic, {
+      lines: [{ name: 'SORO', ean: SORO, unit, quantity: 50, unitCost: 735 / holds }],
+    });
+    const typed = { purchaseUnit: unit, stockUnit: 'CX', conversionFactor: '1', ean: SORO };
+    const items = resolvePurchaseItems(analyzed.items, 0, (lot) => describeLink(lot, held, typed));
+    expect(await finalize({ ...analyzed, items })).toMatchObject({ success: false });
+    expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: 'CX' });
 
-  const counted = { stockUnit: sold, stockQuantity: 50, realCost: 28, lastCost: 28, avgCost: 28 };
-  const saleUnits = [{ ...dose, conversionFactorToBase: 1 }];
-  await clinic.products.upsert({ ...held, ...counted, saleUnits });
-  expect(await finalize({ ...analyzed, items })).toMatchObject({ success: true });
-  expect(await soro()).toMatchObject({ stockQuantity: 100, stockUnit: sold });
-});
+    const cost = 700 / holds;
+    const counted = { stockUnit: sold, stockQuantity: 50, realCost: cost, lastCost: cost, avgCost: cost };
+    const saleUnits = [{ ...dose, conversionFactorToBase: 1 }];
+    await clinic.products.upsert({ ...held, ...counted, saleUnits });
+    expect(await finalize({ ...analyzed, items })).toMatchObject({ success: true });
+    expect(await soro()).toMatchObject({ stockQuantity: 100, stockUnit: sold });
+  },
+);
 
 it.each([
   ['boxes that their supplier calls doses', 'DOSE', 720, 'DOSE', 25],
