@@ -106,8 +106,9 @@ function learnUnits(
   // A unit that was wiped out in the review says nothing about the product.
   const purchaseUnit = trimmedOr(item.purchaseUnit, product.purchaseUnit);
   // Doses linked while their vaccine was stocked by the box came in as doses, and were called boxes from then on. Whoever
-  // corrects an invoice's unit means it: two boxes of gloves stood in the catalog as two pairs.
+  // types a unit for the first delivery, or corrects it, means it: two boxes of gloves stood in the catalog as two pairs.
   const isOwnUnit =
+    COSTS.some((cost) => product[cost] > 0) &&
     item.conversionFactor === 1 &&
     meansSameUnit(posted?.stockUnit ?? item.stockUnit, item.stockUnit) &&
     (isPiece(purchaseUnit) || meansSameUnit(purchaseUnit, product.stockUnit));

@@ -315,10 +315,10 @@ it.each([
 });
 
 it('takes no bottles in beside doses, unless the product is only called otherwise or has none', async () => {
-  const vial = { name: 'SORO', ean: SORO, unit: 'FR', quantity: 3, unitCost: 49 };
-  const enter = async (held: Partial<Product>) => {
+  const vial = { name: 'SORO', ean: SORO, quantity: 3, unitCost: 49 };
+  const enter = async (held: Partial<Product>, unit = 'FR') => {
     const { clinic, finalize, soro } = await openClinic({ purchaseUnit: 'FR', ...held });
-    const analyzed = await analyzeNfe(clinic, { lines: [vial] });
+    const analyzed = await analyzeNfe(clinic, { lines: [{ ...vial, unit }] });
     const items = editPurchaseItems(analyzed.items, 0, { conversionFactor: '1', stockUnit: 'FR' });
     const result = await finalize({ ...analyzed, items });
     const { stockQuantity, stockUnit } = await soro();
@@ -331,6 +331,7 @@ it('takes no bottles in beside doses, unless the product is only called otherwis
     'DOSE',
   ]);
   expect(await enter({ ...doses, stockQuantity: 0 })).toEqual([true, 3, 'FR']);
+  expect(await enter({ stockUnit: 'DOSE', stockQuantity: 0 }, 'UN')).toEqual([true, 3, 'FR']);
   expect(await enter({ stockUnit: 'TB', stockQuantity: 2 })).toEqual([true, 5, 'FR']);
   const saleUnits = [saleUnit('unit', { saleUnit: 'FR', conversionFactorToBase: 25 })];
   const boxes = { stockUnit: 'CX', saleUnits };
