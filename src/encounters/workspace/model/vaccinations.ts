@@ -9,6 +9,7 @@ import {
 import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
+import { findReplacement } from '@/encounters/domain/model/replaced-animal.ts';
 import type { Colleague } from '@/identity/model/veterinarian.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import type { Animal } from '@/patients/model/animal.ts';
@@ -54,6 +55,9 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
     // Begun at the desk, a visit gets its veterinarian only later.
     responsibleName: record.responsibleName === storedVeterinarian ? '' : record.responsibleName,
   });
+  const replacement = findReplacement(stored, encounter);
+  const findRecord = (item: EncounterItem, animalId: string) =>
+    records.find(({ id }) => id === buildVaccineEncounterRecordId(encounter.id, item.id, animalId));
   // Nobody is vaccinated by an offer.
   if (encounter.status === 'quote') return [];
   return items.flatMap((item) => {
@@ -63,10 +67,13 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
       const animal = animals.find(({ id }) => id === animalId);
       if (!animal) return [];
       const recordId = buildVaccineEncounterRecordId(encounter.id, item.id, animalId);
-      const record = records.find(({ id }) => id === recordId);
+      const record = findRecord(item, animalId);
       const original = record ? withoutVisit(record, item) : null;
       const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
-      const nextBoosterAt = localDateOf(original?.nextBoosterAt ?? '');
+      // Typed for the animal that was chosen by mistake, the next date is that of the one in its place.
+      const chosenId = animalId === replacement?.animalId ? replacement.replacedId : animalId;
+      const dated = record ?? findRecord(item, chosenId);
+      const nextBoosterAt = localDateOf(dated?.nextBoosterAt ?? '');
       return [{ recordId, item, animal, product, original, appliedAt, nextBoosterAt }];
     });
   });

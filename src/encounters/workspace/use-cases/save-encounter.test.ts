@@ -6,7 +6,7 @@ import { normalizeProductBatch } from '@/catalog/model/batches.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { createUser } from '@/identity/model/new-user.ts';
 import { PASSWORD_HASH_ALGORITHM } from '@/identity/model/password-fields.ts';
-import { addDays, todayLocalDate } from '@/lib/dates.ts';
+import { addDays, localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { getBlob, putBlob } from '@/store/blob-store.ts';
 import { type EncounterForm, encounterToForm } from '../model/encounter-form.ts';
 
@@ -227,17 +227,21 @@ it('shares a line among the horses that are vaccinated from it', async () => {
   expect(await doses()).toEqual([3]);
 });
 
-it("passes a vaccine to the horse that takes another's place, which had been chosen by mistake", async () => {
+it("passes a vaccine with its next date to the horse that takes another's place, which had been chosen by mistake", async () => {
   const { line } = await inject();
   for (const id of ['b', 'c']) await clinic.animals.upsert(anAnimal({ id, name: id }));
   await save({ animalIds: ['a', 'b'], animalNames: ['Estrela', 'b'] });
   await clinic.encounterItems.upsert({ ...line, animalId: 'a' });
   const vaccinated = async () =>
-    (await clinic.vaccineRecords.listByEncounter('visit')).map(({ animalId }) => animalId);
+    (await clinic.vaccineRecords.listByEncounter('visit')).map((record) => [
+      record.animalId,
+      localDateOf(record.nextBoosterAt ?? ''),
+    ]);
   await save({}, { vaccine_encounter_visit_line_a: booster });
-  expect(await vaccinated()).toEqual(['a']);
-  await save({ animalIds: ['c', 'b'], animalNames: ['c', 'b'] }, { vaccine_encounter_visit_line_c: booster });
-  expect(await vaccinated()).toEqual(['c']);
+  expect(await vaccinated()).toEqual([['a', booster]]);
+  // As a visit is closed: without the question for the next date.
+  await save({ animalIds: ['c', 'b'], animalNames: ['c', 'b'] });
+  expect(await vaccinated()).toEqual([['c', booster]]);
   expect(await clinic.encounterItems.getById('line')).toMatchObject({ animalId: 'c' });
 });
 
