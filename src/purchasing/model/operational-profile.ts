@@ -60,7 +60,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
     (costsAsMany(item.xmlUnitCost / conversionFactor, product) || isSoldInParts(line, product));
   const isPieceOfBox =
     (counted === undefined &&
-      (isTypedFromPaper(item) || isPiece(purchaseUnit)) &&
+      (isTypedFromPaper(item) || isPiece(purchaseUnit) || told === undefined) &&
       costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
     isOfBox(item, conversionFactor, product);
   return {
@@ -97,8 +97,9 @@ function costsAsMany(unitCost: number, product: Product): boolean {
 
 /**
  * Whoever picks a vaccine that was bought by the box finds "CX" filled in: 25 doses, typed at the price of one, came in as
- * 625. A supplier's "UN" may be a vial of ten as well as a single one of their box. A box that is only cheap costs more than
- * one of its pieces, and a free one nothing.
+ * 625. A supplier's "UN" may be a vial of ten as well as a single one of their box, and so may a unit that nobody knows: ten
+ * "DS" of a vaccine came in as a hundred doses. A box that is only cheap costs more than one of its pieces, and a free one
+ * nothing.
  */
 function costsAsOne(cost: number, conversionFactor: number, product: Product): boolean {
   const known = getProductUnitCost(product);

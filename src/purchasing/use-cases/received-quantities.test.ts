@@ -395,12 +395,12 @@ it('proposes no count for a box that costs as much as many pieces, whoever links
   expect(piece?.[0]).toMatchObject({ conversionFactor: '1' });
 });
 
-it('proposes no box for doses that cost as much as one, whoever links them', async () => {
+it.each(['UN', 'DS'])('proposes no box for a "%s" that costs as much as one dose', async (unit) => {
   const clinic = await openTestClinic();
   const counted = { purchaseUnit: 'CX', stockUnit: 'DOSE', conversionFactor: 25, lastCost: 10 };
   const vaccine = aProduct({ name: 'Vacina antirrábica', ean: PIECE, ...counted });
   await clinic.products.upsert(vaccine);
-  const dose = { name: 'VACINA RAIVA', quantity: 20, unitCost: 10.9 };
+  const dose = { name: 'VACINA RAIVA', unit, quantity: 20, unitCost: 10.9 };
   const { items } = await analyzeNfe(clinic, { lines: [dose, { ...dose, ean: PIECE }] });
   const [unknown, found] = items.map((item) => [proposeUnits(item, vaccine), readUnits(item, vaccine)]);
   expect(unknown?.[0]).toMatchObject({ stockUnit: 'DOSE', conversionFactor: '' });
