@@ -59,13 +59,6 @@ describe('a stored product', () => {
     expect(applyProductForm(soro, type(open(soro), typed), NOW)).toMatchObject(expected);
   });
 
-  it('goes by its new name on invoices too, unless they call it otherwise', () => {
-    const renamed = type(open(soro), { name: ' Ringer ' });
-    const call = (canonicalName: string) =>
-      applyProductForm({ ...soro, canonicalName }, renamed, NOW).canonicalName;
-    expect(['Soro', 'Cloreto de sódio'].map(call)).toEqual(['Ringer', 'Cloreto de sódio']);
-  });
-
   it('keeps what another window saved meanwhile, also in the same sale unit', () => {
     const renamed = type(open(soro), { name: 'Soro fisiológico' });
     const repriced = applyProductForm(soro, type(open(soro), { salePrice: '18' }), NOW);

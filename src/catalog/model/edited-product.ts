@@ -46,8 +46,6 @@ export function applyProductForm(stored: Product | undefined, edited: EditedProd
     ...readFields(form, PRODUCT_FORM_UNITS, (unit) => String(unit).trim() || 'UN'),
     ...pickFields(form, PRODUCT_FORM_CHOICES),
     ...readFormNumbers(form, base),
-    // An invoice's lines are linked by this one: the next delivery would find the product by its former name only.
-    ...(stored?.canonicalName === base.name && { canonicalName: form.name.trim() }),
     // Under another's name, it would be ordered from the supplier that an invoice told.
     supplierId: form.supplierName.trim() === base.supplierName ? base.supplierId : '',
     eanAliases: splitEans(form.eanAliasesText).map((code) => findAlias(base, code)),

@@ -20,6 +20,7 @@ import {
   findProductByAnyKey,
   findProductByLookup,
   forgetProduct,
+  offerProduct,
   withoutOthersCodes,
 } from './product-lookup.ts';
 import { mergeItemTraceability } from './reanalysis.ts';
@@ -235,6 +236,12 @@ it('fills a typed row from the catalog, a box at the price of a box', () => {
     purchaseUnit: 'CX',
     unitCost: '120',
   });
+});
+
+it('offers a product by its present name, whatever it was called when it was first bought', () => {
+  const renamed = aProduct({ id: 'soro', name: 'Soro fisiológico', canonicalName: 'CLORETO SODIO 0,9%' });
+  expect(offerProduct(renamed)).toMatchObject({ name: 'Soro fisiológico' });
+  expect(findProductByAnyKey([renamed], 'cloreto sodio 0,9%')?.id).toBe('soro');
 });
 
 it('lets go what a product filled in once something else is typed over it, and keeps what was typed', () => {

@@ -11,9 +11,12 @@ export function productOptionLabel(product: Product): string {
   return offerProduct(product).value;
 }
 
-/** For a list of products: choosing one types its label. */
-export function offerProduct({ canonicalName, name, code, ean, manufacturer }: Product) {
-  const [title = ''] = trimmed([canonicalName, name, code]);
+/**
+ * For a list of products: choosing one types its label. Renamed since its first purchase, it was offered by its former name
+ * only, and its next delivery seemed to need a product of its own.
+ */
+export function offerProduct({ name, canonicalName, code, ean, manufacturer }: Product) {
+  const [title = ''] = trimmed([name, canonicalName, code]);
   const detail = trimmed([manufacturer, ean, code]).join(' · ');
   return { value: detail ? `${title} — ${detail}` : title, name: title, detail };
 }
