@@ -84,6 +84,17 @@ describe('a stored product', () => {
     expect(new Set(costs)).toEqual(new Set([expected]));
   });
 
+  it('averages the missing cost of its first goods with what later ones cost', () => {
+    const batches = [
+      normalizeProductBatch({ quantity: 5, unitCost: 0, sourceReferenceId: soro.id }, NOW),
+      normalizeProductBatch({ quantity: 10, unitCost: 36, sourceReferenceId: 'nota' }, NOW),
+    ];
+    const costs = { realCost: 36, avgCost: 24, lastCost: 36 };
+    const stored = aProduct({ ...soro, ...costs, salePrice: 62, stockQuantity: 15, batches });
+    const product = applyProductForm(stored, type(open(stored), { realCost: '30' }), NOW);
+    expect(product).toMatchObject({ avgCost: 34, batches: [{ unitCost: 30 }, { unitCost: 36 }] });
+  });
+
   it('leaves older goods at their own cost when the last is mistyped, and typed anew', () => {
     const batches = [30, 66].map((unitCost) =>
       normalizeProductBatch({ quantity: 1, unitCost, sourceReferenceId: 'nota' }, NOW),

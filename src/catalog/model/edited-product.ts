@@ -20,7 +20,7 @@ import {
   readSaleUnitPrice,
   type SaleUnitForm,
 } from './sale-unit-form.ts';
-import { isCostKnown } from './sale-units.ts';
+import { computeLotWeightedUnitCost, isCostKnown } from './sale-units.ts';
 
 /** A form as it was opened and as it is now. */
 export interface EditedProduct {
@@ -143,8 +143,10 @@ function withTypedCost(product: Product, before: Product, saleUnits: readonly Sa
   const unitCost = (!isEntryCost && product.realCost) || product.baseCost;
   if (isBought(product)) {
     const batches = product.batches.map((lot) => (isCostKnown(lot) ? lot : { ...lot, unitCost }));
-    const known = { ...product, avgCost: product.avgCost || unitCost, batches };
     const isCostTyped = COSTS.some((cost) => product[cost] !== before[cost]);
+    // Goods without a cost had counted as free in the average.
+    const average = (isCostTyped && computeLotWeightedUnitCost({ batches })) || product.avgCost;
+    const known = { ...product, avgCost: average || unitCost, batches };
     // Beside a generic one at a third of their cost, and sold cheaper from now on, syringes still cost what they did.
     const isOtherDelivery = !isCostTyped && batches.some((lot) => lot.unitCost === unitCost);
     return isOtherDelivery ? known : correctMistypedCosts(known, unitCost, saleUnits.map(readSaleUnitPrice));
