@@ -100,7 +100,11 @@ async function expectDossier(page: Page, missing = 'não encontrado no armazenam
   expect(text).toContain('2 atendimentos consolidados');
   expect(text.match(/Em Lote \(\w+\)/g)).toEqual(['Em Lote (Finalizado)', 'Em Lote (Finalizado)']);
   expect(text.split(missing)).toHaveLength(3);
-  await page.evaluate(() => window.printWindow?.close());
+  await page.evaluate(() => {
+    window.printWindow?.close();
+    // It can still be read for a moment, and would pass for the next one.
+    window.printWindow = null;
+  });
 }
 
 test('the dossier of a batch prints with its files on every device, and again without a network', async ({
