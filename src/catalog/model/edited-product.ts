@@ -144,8 +144,9 @@ function withTypedCost(product: Product, before: Product, saleUnits: readonly Sa
   if (isBought(product)) {
     const batches = product.batches.map((lot) => (isCostKnown(lot) ? lot : { ...lot, unitCost }));
     const isCostTyped = COSTS.some((cost) => product[cost] !== before[cost]);
+    const isMissingTyped = isCostTyped && !product.batches.every(isCostKnown);
     // Goods without a cost had counted as free in the average.
-    const average = (isCostTyped && computeLotWeightedUnitCost({ batches })) || product.avgCost;
+    const average = (isMissingTyped && computeLotWeightedUnitCost({ batches })) || product.avgCost;
     const known = { ...product, avgCost: average || unitCost, batches };
     // Beside a generic one at a third of their cost, and sold cheaper from now on, syringes still cost what they did.
     const isOtherDelivery = !isCostTyped && batches.some((lot) => lot.unitCost === unitCost);
