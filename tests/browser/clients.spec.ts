@@ -154,9 +154,10 @@ test('the search finds names without accents, cities, and numbers with their pun
     ['98405-66', 'Beatriz Camargo'],
   ] as const) {
     await search.fill(text);
-    await expect(list(page).getByRole('button', { name: /^Abrir ficha/ })).toHaveAccessibleName(
-      `Abrir ficha de ${name}`,
-    );
+    const found = list(page).getByRole('button', { name: /^Abrir ficha/ });
+    // The list follows a moment after what is typed.
+    await expect(found).toHaveCount(1);
+    await expect(found).toHaveAccessibleName(`Abrir ficha de ${name}`);
   }
   await search.fill('ninguém');
   await expect(page.getByRole('heading', { name: 'Nenhum cliente encontrado' })).toBeVisible();
