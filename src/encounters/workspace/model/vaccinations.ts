@@ -71,9 +71,9 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
       const original = record ? withoutVisit(record, item) : null;
       const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
       // Typed for the animal that was chosen by mistake, the next date is that of the one in its place.
-      const chosenId = animalId === replacement?.animalId ? replacement.replacedId : animalId;
-      const dated = record ?? findRecord(item, chosenId);
-      const nextBoosterAt = localDateOf(dated?.nextBoosterAt ?? '');
+      const mistaken =
+        animalId === replacement?.animalId ? findRecord(item, replacement.replacedId) : undefined;
+      const nextBoosterAt = localDateOf((record ?? mistaken)?.nextBoosterAt ?? '');
       return [{ recordId, item, animal, product, original, appliedAt, nextBoosterAt }];
     });
   });
