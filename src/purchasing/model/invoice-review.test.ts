@@ -238,10 +238,10 @@ it('fills a typed row from the catalog, a box at the price of a box', () => {
   });
 });
 
-it('offers a product by its present name, whatever it was called when it was first bought', () => {
-  const renamed = aProduct({ id: 'soro', name: 'Soro fisiológico', canonicalName: 'CLORETO SODIO 0,9%' });
-  expect(offerProduct(renamed)).toMatchObject({ name: 'Soro fisiológico' });
-  expect(findProductByAnyKey([renamed], 'cloreto sodio 0,9%')?.id).toBe('soro');
+it('offers a product by its present name, and by what it was called when it was first bought', () => {
+  const renamed = aProduct({ name: 'Soro fisiológico', canonicalName: 'CLORETO SODIO 0,9%', code: 'S1' });
+  const offered = { name: 'Soro fisiológico', detail: 'CLORETO SODIO 0,9% · S1' };
+  expect(offerProduct(renamed)).toMatchObject(offered);
 });
 
 it('lets go what a product filled in once something else is typed over it, and keeps what was typed', () => {

@@ -12,12 +12,13 @@ export function productOptionLabel(product: Product): string {
 }
 
 /**
- * For a list of products: choosing one types its label. Renamed since its first purchase, it was offered by its former name
+ * For a list of products: choosing one types its label. Renamed since its first purchase, it was found by its former name
  * only, and its next delivery seemed to need a product of its own.
  */
 export function offerProduct({ name, canonicalName, code, ean, manufacturer }: Product) {
   const [title = ''] = trimmed([name, canonicalName, code]);
-  const detail = trimmed([manufacturer, ean, code]).join(' · ');
+  const others = trimmed([canonicalName, manufacturer, ean, code]).filter((text) => text !== title);
+  const detail = others.join(' · ');
   return { value: detail ? `${title} — ${detail}` : title, name: title, detail };
 }
 
