@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
+import { chooseSeeds } from '../support/clinic/seeds.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 import { findWrongAccounts } from './accounts.ts';
 import { type ClinicRecord, ClinicWindow, OPENING_STOCK, openClinicDay } from './clinic-day.ts';
@@ -8,8 +9,7 @@ const STEPS = 60;
 const NEW_DAYS = 3;
 /** VISITS_TEST_DAYS=500 lives that many new days. */
 const DAYS = Number(process.env['VISITS_TEST_DAYS'] ?? NEW_DAYS);
-/** VISITS_TEST_SEEDS=17,4711 lives those again, for whoever looks into a failure. */
-const SEEDS = (process.env['VISITS_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
+const SEEDS = chooseSeeds('VISITS_TEST_SEEDS', DAYS);
 
 /** Two windows work on the same visits at once; after every step stock and money must add up, and no word may be missing. */
 async function liveThrough(seed: number): Promise<void> {
@@ -27,7 +27,4 @@ async function liveThrough(seed: number): Promise<void> {
   }
 }
 
-it.each(SEEDS.length > 0 ? SEEDS : Array.from({ length: DAYS }, () => Math.floor(Math.random() * 1_000_000)))(
-  'stock, money and notes are right after every step, seed %i',
-  liveThrough,
-);
+it.each(SEEDS)('stock, money and notes are right after every step, seed %i', liveThrough);

@@ -4,13 +4,12 @@ import { fromCents, toCents } from '@/lib/money.ts';
 import { monthPeriod } from '@/reports/model/day-keys.ts';
 import { buildManagementReport } from '@/reports/model/management-report.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
+import { chooseSeeds } from '../support/clinic/seeds.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 import { GOODS, GoodsMonth } from './goods-month.ts';
 
-/** GOODS_TEST_SEEDS=17,4711 lives those months again, for whoever looks into a failure. */
-const GIVEN = (process.env['GOODS_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
-const SEEDS = GIVEN.length > 0 ? GIVEN : Array.from({ length: 6 }, () => Math.floor(Math.random() * 1e6));
+const SEEDS = chooseSeeds('GOODS_TEST_SEEDS', 6);
 const STEPS = 40;
 const HOUR_MS = 3_600_000;
 

@@ -1,13 +1,12 @@
 import { expect, it, vi } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
+import { chooseSeeds } from '../support/clinic/seeds.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 import { ClinicMonth } from './clinic-month.ts';
 import { Municipality } from './municipality.ts';
 import { findWrongAccounts, findWrongFigures } from './shown-figures.ts';
 
-/** MONEY_TEST_SEEDS=17,4711 lives those months again, for whoever looks into a failure. */
-const GIVEN = (process.env['MONEY_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
-const SEEDS = GIVEN.length > 0 ? GIVEN : Array.from({ length: 6 }, () => Math.floor(Math.random() * 1e6));
+const SEEDS = chooseSeeds('MONEY_TEST_SEEDS', 6);
 const STEPS = 50;
 const HOUR_MS = 3_600_000;
 

@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest';
+import { chooseSeeds, drawSeed } from '../support/clinic/seeds.ts';
 import { findDisagreements } from './agreement.ts';
 import { LATER_EVENTS, Story } from './story.ts';
 
 const EVENTS = 80;
 /** SYNC_TEST_MINUTES=10 goes on telling new stories for that long. */
 const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
-const SEEDS = (process.env['BILLING_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
+const SEEDS = chooseSeeds('BILLING_TEST_SEEDS', 0);
 const WORK = [
   { name: 'encounters', share: 2 },
   { name: 'visits', share: 8 },
@@ -24,7 +25,7 @@ it(
   'all devices show the same bills in the end, whoever billed, reopened and batched the visits',
   async () => {
     const end = performance.now() + MINUTES * 60_000;
-    do await tellStory(Math.floor(Math.random() * 1_000_000));
+    do await tellStory(drawSeed());
     while (performance.now() < end);
   },
   MINUTES * 60_000 + 120_000,

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
 import { normalizeReproductionFicha } from '@/clinical/model/reproduction.ts';
 import { buildStayChange } from '@/clinical/model/stay-changes.ts';
+import { chooseSeeds, drawSeed } from '../support/clinic/seeds.ts';
 import { findDisagreements } from './agreement.ts';
 import { done } from './crossed-records/crossing.ts';
 import type { Device } from './installation/device.ts';
@@ -9,7 +10,7 @@ import { LATER_EVENTS, Story } from './story.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
 const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
-const SEEDS = (process.env['CLINICAL_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
+const SEEDS = chooseSeeds('CLINICAL_TEST_SEEDS', 0);
 
 async function admitWithDose(device: Device) {
   const admitted = await device.run(async ({ container, createClinicWork }) => {
@@ -170,7 +171,7 @@ it(
   'no dose, reading or cover is missing in the end, whatever happened',
   async () => {
     const end = performance.now() + MINUTES * 60_000;
-    do await tellStory(Math.floor(Math.random() * 1_000_000));
+    do await tellStory(drawSeed());
     while (performance.now() < end);
   },
   MINUTES * 60_000 + 120_000,

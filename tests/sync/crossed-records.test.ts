@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
+import { drawSeed } from '../support/clinic/seeds.ts';
 import { findDifferences, readRecords } from './agreement.ts';
 import { ANIMALS } from './crossed-records/animals.ts';
 import { APPOINTMENTS } from './crossed-records/appointments.ts';
@@ -19,7 +20,7 @@ import { meetThreeDevices } from './three-devices.ts';
 
 /** All of them take some minutes: RECORD_TEST_PAIRS=10000. */
 const PAIRS = Number(process.env['RECORD_TEST_PAIRS'] ?? 60);
-const SEED = Number(process.env['RECORD_TEST_SEED'] ?? Math.floor(Math.random() * 1e6));
+const SEED = Number(process.env['RECORD_TEST_SEED'] ?? drawSeed());
 /** Only pairs in whose names this stands: RECORD_TEST_ONLY='animal: sell'. */
 const ONLY = process.env['RECORD_TEST_ONLY'] ?? '';
 

@@ -15,13 +15,14 @@ import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { createId } from '@/lib/ids.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
+import { drawSeed } from '../support/clinic/seeds.ts';
 import { aClient, anAnimal, anEncounter, anEncounterItem, aProduct, aUserWho } from '../support/records.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
 /** All of them take some minutes: VISIT_TEST_PAIRS=1000. */
 const PAIRS = Number(process.env['VISIT_TEST_PAIRS'] ?? 40);
-const SEED = Number(process.env['VISIT_TEST_SEED'] ?? Math.floor(Math.random() * 1e6));
+const SEED = Number(process.env['VISIT_TEST_SEED'] ?? drawSeed());
 /** Only pairs in whose names this stands: VISIT_TEST_ONLY='open: cancel'. */
 const ONLY = process.env['VISIT_TEST_ONLY'] ?? '';
 

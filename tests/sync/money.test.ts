@@ -2,13 +2,12 @@ import { expect, it } from 'vitest';
 import { normalizePayableTitle } from '@/finance/model/payable-title.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
+import { chooseSeeds } from '../support/clinic/seeds.ts';
 import { aUserWho } from '../support/records.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
-/** FINANCE_TEST_SEEDS=17,4711 tells those again, for whoever looks into a failure. */
-const GIVEN = (process.env['FINANCE_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
-const SEEDS = GIVEN.length > 0 ? GIVEN : Array.from({ length: 4 }, () => Math.floor(Math.random() * 1e6));
+const SEEDS = chooseSeeds('FINANCE_TEST_SEEDS', 4);
 
 type Work = 'bill' | 'pay' | 'useCredit' | 'reverse';
 

@@ -5,13 +5,14 @@ import type { Product } from '@/catalog/model/product-record.ts';
 import { roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import { quantitiesByLot } from '@/catalog/model/shared-stock.ts';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
+import { chooseSeeds, drawSeed } from '../support/clinic/seeds.ts';
 import { findDisagreements } from './agreement.ts';
 import type { Device } from './installation/device.ts';
 import { BACKUP_EVENTS, LATER_EVENTS, Story } from './story.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
 const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
-const SEEDS = (process.env['STOCK_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
+const SEEDS = chooseSeeds('STOCK_TEST_SEEDS', 0);
 const CLINIC = 'stock-location-clinic-default';
 
 type Lots = Readonly<Record<string, number>>;
@@ -199,7 +200,7 @@ it(
   async () => {
     const end = performance.now() + MINUTES * 60_000;
     for (let told = 0; told < 1 || performance.now() < end; told += 1) {
-      await tellStory(Math.floor(Math.random() * 1_000_000));
+      await tellStory(drawSeed());
     }
   },
   MINUTES * 60_000 + 120_000,

@@ -1,3 +1,4 @@
+import { vi } from 'vitest';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { type RegisteredDevice, registerClinics } from './clinics.ts';
 import { FragileServer } from './fragile-server.ts';
@@ -7,6 +8,7 @@ import { Device } from './installation/device.ts';
 import { type Member, People, type SharedWork } from './people.ts';
 import { PoorNetwork } from './poor-network.ts';
 
+const BEGINNING = Date.parse('2026-03-10T13:00:00Z');
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 /** Enough for eight attempts of everything. */
@@ -54,7 +56,7 @@ export class Story {
   readonly #people: People;
   readonly #random: SeededRandom;
   readonly #server: FragileServer;
-  readonly #clock = { now: Date.parse('2026-03-10T13:00:00Z') };
+  readonly #clock = { now: BEGINNING };
   readonly #syncing = new Set<Device>();
   /** Whoever has records, and may find something in them to send. */
   readonly #working: Set<Member>;
@@ -63,6 +65,8 @@ export class Story {
 
   /** Without any `work` of its own, people do all that there is to do. */
   static async begin(seed: number, work?: SharedWork): Promise<Story> {
+    // What a test itself makes of a record would else be refused once these days are long ago.
+    vi.setSystemTime(BEGINNING);
     const { folder, devices } = await registerClinics();
     return new Story(new SeededRandom(seed), devices, folder, work);
   }

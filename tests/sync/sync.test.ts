@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { chooseSeeds, drawSeed } from '../support/clinic/seeds.ts';
 import { findDisagreements } from './agreement.ts';
 import { LATER_EVENTS, Story } from './story.ts';
 
@@ -6,8 +7,7 @@ const EVENTS = 60;
 const NEW_STORIES = 1;
 /** SYNC_TEST_MINUTES=10 goes on telling new stories for that long. */
 const MINUTES = Number(process.env['SYNC_TEST_MINUTES'] ?? 0);
-/** SYNC_TEST_SEEDS=17,4711 tells those again, for whoever looks into a failure. */
-const SEEDS = (process.env['SYNC_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
+const SEEDS = chooseSeeds('SYNC_TEST_SEEDS', 0);
 
 /** Devices, clinics and their server through bad days: lost replies, crashes, wrong clocks, edits side by side. */
 async function tellStory(seed: number, laterEvents: typeof LATER_EVENTS | [] = []): Promise<void> {
@@ -36,8 +36,7 @@ it(
   async () => {
     const end = performance.now() + MINUTES * 60_000;
     for (let told = 0; told < NEW_STORIES || performance.now() < end; told += 1) {
-      const seed = Math.floor(Math.random() * 1_000_000);
-      await tellStory(seed, LATER_EVENTS);
+      await tellStory(drawSeed(), LATER_EVENTS);
     }
   },
   MINUTES * 60_000 + 120_000,

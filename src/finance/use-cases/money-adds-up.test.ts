@@ -1,12 +1,11 @@
 import { findUncountedMoney, findWrongDebts } from '@tests/support/clinic/money.ts';
 import { SeededRandom } from '@tests/support/clinic/random.ts';
 import { Reception } from '@tests/support/clinic/reception.ts';
+import { chooseSeeds } from '@tests/support/clinic/seeds.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
 
-/** FINANCE_TEST_SEEDS=17,4711 tells those again, for whoever looks into a failure. */
-const GIVEN = (process.env['FINANCE_TEST_SEEDS'] ?? '').split(',').filter(Boolean).map(Number);
-const SEEDS = GIVEN.length > 0 ? GIVEN : Array.from({ length: 12 }, () => Math.floor(Math.random() * 1e6));
+const SEEDS = chooseSeeds('FINANCE_TEST_SEEDS', 12);
 const STEPS = 40;
 const HOUR_MS = 3_600_000;
 

@@ -1,5 +1,6 @@
 import { SeededRandom } from '@tests/support/clinic/random.ts';
 import { Reception } from '@tests/support/clinic/reception.ts';
+import { drawSeed } from '@tests/support/clinic/seeds.ts';
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, aClient, anEncounter, anInstallment, aPayment } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
@@ -12,7 +13,7 @@ import {
 import { todayLocalDate } from '@/lib/dates.ts';
 import { computeReceivablesAging } from '../model/receivables-aging.ts';
 
-const SEEDS = Array.from({ length: 6 }, () => Math.floor(Math.random() * 1e6));
+const SEEDS = Array.from({ length: 6 }, drawSeed);
 const HOUR_MS = 3_600_000;
 
 async function readFinance(clinic: ClinicContainer) {

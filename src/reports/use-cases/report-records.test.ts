@@ -1,6 +1,7 @@
 import { loadClinic } from '@tests/support/clinic/load-clinic.ts';
 import { SeededRandom } from '@tests/support/clinic/random.ts';
 import { Reception } from '@tests/support/clinic/reception.ts';
+import { drawSeed } from '@tests/support/clinic/seeds.ts';
 import type { ClinicContainer } from '@tests/support/clinic-container.ts';
 import { aCharge, anEncounter, anEncounterItem, aPayment } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
@@ -92,7 +93,7 @@ async function closeInBatches(clinic: ClinicContainer, random: SeededRandom): Pr
 }
 
 it('reads of a year what a period needs, and comes to the same as with all records', async () => {
-  const seed = Math.floor(Math.random() * 1e6);
+  const seed = drawSeed();
   const clinic = await openTestClinic();
   await loadClinic(getDatabase(), { clients: 40, years: 1, seed, today: new Date(TEST_NOW) });
   const random = new SeededRandom(seed);
@@ -142,7 +143,7 @@ it('finds by cash the bill that lost money to a credit, in a month without payme
   expect([await revenueOf('2026-01'), await revenueOf('2026-02')]).toEqual([100, -30]);
 });
 
-const SEEDS = Array.from({ length: 8 }, () => Math.floor(Math.random() * 1e6));
+const SEEDS = Array.from({ length: 8 }, drawSeed);
 
 it.each(SEEDS)('has in its cash book the money that was received and not returned, seed %i', async (seed) => {
   const clinic = await openTestClinic();

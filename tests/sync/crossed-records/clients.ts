@@ -1,4 +1,4 @@
-import { buildAgendaAppointment, createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
+import { createEmptyAppointmentForm } from '@/clinical/model/agenda.ts';
 import { createId } from '@/lib/ids.ts';
 import { isOneOf, isPlainObject, type PlainObject, readStringField } from '@/lib/values.ts';
 import { type ClientForm, clientToForm } from '@/patients/model/client-form.ts';
@@ -64,8 +64,8 @@ const OPENED = {
   async appointment({ container }, id) {
     const { name: clientName = '' } = (await container.clients.getById(id)) ?? {};
     const form = { ...createEmptyAppointmentForm(), clientId: id, clientName };
-    const appointment = buildAgendaAppointment(form, null, createId(`appointment ${id}`));
-    await container.agenda.changeAgendaAppointment(appointment.id, () => appointment);
+    const appointment = { id: createId(`appointment ${id}`), opened: form, typed: form };
+    await done(container.agendaUseCases.saveAppointment.execute(appointment));
   },
 } satisfies Record<string, Work>;
 
