@@ -132,6 +132,22 @@ describe('one payment', () => {
     });
   });
 
+  it('leaves a PIX of next week open, though a card seemed to be paid before it', () => {
+    const firstDueAt = addDays(todayLocalDate(), 7);
+    const changes: Partial<FinalizeForm>[] = [
+      { method: 'credit_card' },
+      { receivesNow: true },
+      { method: 'pix' },
+      { firstDueAt },
+    ];
+    const form = changes.reduce(changeFinalizeForm, createFinalizeForm());
+    const bill = { ...NOTHING_PAID, total: 100 };
+    expect(buildFinalizePlan(form, bill, [], new Date().toISOString())).toMatchObject({
+      openAmount: 100,
+      installments: [{ dueAt: firstDueAt }],
+    });
+  });
+
   it('leaves it to the method to settle where nobody said more', () => {
     expect(plan({}, { total: 100 }).installments[0]?.autoSettle).toBeUndefined();
   });

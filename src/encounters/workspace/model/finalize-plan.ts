@@ -13,7 +13,7 @@ import {
 import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
 import type { PlannedInstallment } from '@/finance/model/charge.ts';
 import { coveredBefore, type PaidBefore } from '@/finance/model/paid-before.ts';
-import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
+import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { daysBetweenIsoDates, localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
@@ -118,6 +118,10 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
       receivesNow: change.paymentType === 'cash_sale' || form.receivedPart !== null,
     }),
     ...(change.receivesNow !== undefined && { receivedPart: null }),
+    // Ticked for a card, a PIX of next week would count as received, with no checkbox left to untick.
+    ...(change.method &&
+      form.receivedPart === null &&
+      isLeftToMethod({ ...form, ...change }) && { receivesNow: false }),
     ...change,
   };
   // A date that somebody typed stays.
@@ -161,6 +165,11 @@ export function isReceivedNow({ receivesNow, paymentType }: FinalizeForm): boole
 
 export function wasOwed({ agreed }: FinalizeForm): boolean {
   return agreed.dueDates.length > 0;
+}
+
+/** Of a first bill, cash, PIX or a debit card says by itself whether the money is there. */
+export function isLeftToMethod(form: FinalizeForm): boolean {
+  return isImmediatePaymentMethod(form.method) && !wasOwed(form);
 }
 
 /**

@@ -9,10 +9,10 @@ import {
   FINALIZE_PAYMENT_TYPES,
   type FinalizeForm,
   hasSeveralInstallments,
+  isLeftToMethod,
   isReceivedNow,
   isStillOwed,
   owedOf,
-  wasOwed,
 } from '@/encounters/workspace/model/finalize-plan.ts';
 import { coveredBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
@@ -32,8 +32,6 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
     value: form[name],
     onChange: (value: FinalizeForm[Name]) => change({ [name]: value }),
   });
-  // Unticked for cash on a first bill, it would leave the method to say that all was received.
-  const saysByItself = isImmediatePaymentMethod(form.method) && !wasOwed(form);
   const covered = coveredBefore(bill.total, bill);
   const owed = owedOf(bill);
   const [first] = plan.lines;
@@ -104,7 +102,8 @@ export function FinalizeTerms({ finalizing }: { finalizing: Finalizing }) {
         {!isReceivedNow(form) && plan.lines.length === 0 && (
           <p className="erp-desc c12">{describeMethod(form)}</p>
         )}
-        {!saysByItself && form.paymentType !== 'cash_sale' && (
+        {/* Unticked for cash on a first bill, it would leave the method to say that all was received. */}
+        {!isLeftToMethod(form) && form.paymentType !== 'cash_sale' && (
           <CheckboxCard
             className="c6"
             checked={form.receivesNow}
