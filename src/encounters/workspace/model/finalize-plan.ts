@@ -213,8 +213,8 @@ export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLin
 function splitAmounts(form: FinalizeForm, bill: BilledTotal): readonly number[] {
   const { installmentsCount, receivedPart } = form;
   const known = receivedPart ? [receivedPart] : listKeptInstallments(form, bill);
-  const isPlannedAnew = receivedPart || listKeptDays(form).length === 0;
-  const covered = isPlannedAnew && (receivedPart || known.length === 0) ? coveredBefore(bill.total, bill) : 0;
+  const isPlannedAnew = receivedPart || (known.length === 0 && listKeptDays(form).length === 0);
+  const covered = isPlannedAnew ? coveredBefore(bill.total, bill) : 0;
   const total = sumMoney([bill.total, -covered, -sumMoney(known)]);
   if (total <= 0) return [];
   const count = installmentsCount - known.length;
