@@ -218,11 +218,17 @@ function countByContents(item: PurchaseDocumentItem, product: Product): number |
     : undefined;
 }
 
-/** One is one, also of boxes that nobody has counted yet. But a "UN" of doses is a vial, which may hold ten. */
+/**
+ * One is one, also of boxes that nobody has counted yet. But a "UN" of doses is a vial, which may hold ten, and a box of what
+ * the clinic counts by the dose by now costs as much as many: two came in as two doses of R$ 700.
+ */
 function countByUnit(
-  { purchaseUnit, stockUnit }: PurchaseDocumentItem,
+  { purchaseUnit, stockUnit, xmlUnitCost }: PurchaseDocumentItem,
   product: Product,
 ): number | undefined {
-  const isBoughtSo = !isPiece(purchaseUnit) && meansSameUnit(purchaseUnit, product.purchaseUnit);
+  const isBoughtSo =
+    !isPiece(purchaseUnit) &&
+    meansSameUnit(purchaseUnit, product.purchaseUnit) &&
+    !costsAsMany(xmlUnitCost, product);
   return isBoughtSo || isStockUnit(purchaseUnit, stockUnit) ? 1 : undefined;
 }

@@ -270,6 +270,12 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     ['asked', 24, 48],
   ],
   [
+    'boxes of what the clinic counts by the dose by now, once somebody has said how many',
+    { ean: PIECE, purchaseUnit: 'CX', stockUnit: 'DOSE', lastCost: 0.5 },
+    [CARTON, { ...CARTON, factor: '25' }, CARTON],
+    ['asked', 50, 100],
+  ],
+  [
     'doses that cost as much as one, though their supplier calls them "UN" like a vial, once somebody has said so',
     { ...VACCINE, lastCost: 6 },
     [pieces(3, PIECE), { ...pieces(3, PIECE), factor: '1' }, pieces(3, PIECE)],
