@@ -130,8 +130,6 @@ function findAlias({ eanAliases, createdAt }: Product, code: string): ProductEan
   return eanAliases.find((alias) => alias.code === code) ?? { code, source: 'manual', createdAt };
 }
 
-const COSTS = ['baseCost', 'realCost', 'avgCost', 'lastCost'] as const;
-
 /**
  * Until an invoice brings some, the goods cost what is typed here. Kept, a cost that was mistyped or missing at first
  * would stay in the value of the stock and in the profit of all that is sold of it.
@@ -141,9 +139,9 @@ function withTypedCost(product: Product, before: Product, saleUnits: readonly Sa
   // Typed as the entry's cost, it is corrected there too.
   const isEntryCost = product.realCost === before.realCost && outdated === before.baseCost;
   const unitCost = (!isEntryCost && product.realCost) || product.baseCost;
+  const isCostTyped = unitCost !== outdated;
   if (isBought(product)) {
     const batches = product.batches.map((lot) => (isCostKnown(lot) ? lot : { ...lot, unitCost }));
-    const isCostTyped = COSTS.some((cost) => product[cost] !== before[cost]);
     const isMissingTyped = isCostTyped && !product.batches.every(isCostKnown);
     // Goods without a cost had counted as free in the average.
     const average = (isMissingTyped && computeLotWeightedUnitCost({ batches })) || product.avgCost;
@@ -152,7 +150,7 @@ function withTypedCost(product: Product, before: Product, saleUnits: readonly Sa
     const isOtherDelivery = !isCostTyped && batches.some((lot) => lot.unitCost === unitCost);
     return isOtherDelivery ? known : correctMistypedCosts(known, unitCost, saleUnits.map(readSaleUnitPrice));
   }
-  if (!unitCost || unitCost === outdated) return product;
+  if (!unitCost || !isCostTyped) return product;
   return {
     ...product,
     realCost: unitCost,
