@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { DecimalField } from '@/app/fields/decimal-field.tsx';
 import { UnitField } from '@/app/fields/unit-field.tsx';
-import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
+import { awaitsFactor, type PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { isSameUnit } from '@/purchasing/model/purchase-units.ts';
 import {
   countedFactor,
@@ -42,7 +42,11 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
           disabled={!mayConvert}
           read={(text) => resolveEditedConversionFactor({ conversionFactor: text }, 1)}
           aria-invalid={tooSmall ? true : undefined}
-          onInput={({ currentTarget }) => setTyped(currentTarget.value)}
+          onInput={({ currentTarget: { value } }) => {
+            setTyped(value);
+            // A "1" typed over the "1" that was proposed is no change, but somebody has counted.
+            if (awaitsFactor(item)) editItem(place, { conversionFactor: value });
+          }}
           onBlur={() => tooSmall && setTimesCorrected(timesCorrected + 1)}
           onChange={(factor) => editItem(place, { conversionFactor: factor })}
         />
