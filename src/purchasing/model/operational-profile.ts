@@ -2,6 +2,7 @@ import { isOneMistyped } from '@/catalog/model/mistyped-costs.ts';
 import type { Product, ProductPackaging } from '@/catalog/model/product-record.ts';
 import { getProductUnitCost, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { type ConversionFactorSource, isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
+import { describeLooseParts } from './loose-parts.ts';
 import { isMeasure, isPiece, isStockUnit, meansSameUnit } from './purchase-units.ts';
 import { computeTributaryConversionFactor, countedFactor, normalizeGtin, trimmedOr } from './values.ts';
 
@@ -55,9 +56,10 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   // Earlier programs stored a 1 where nobody had said anything.
   const conversionFactor =
     others.find((factor) => factor > 1) ?? told ?? others[0] ?? countedFactor(product.conversionFactor);
+  // Of a vaccine that is stocked by the box and sold by the dose, fifty doses came in as fifty boxes.
+  const isLoosePart = describeLooseParts(purchaseUnit, product) !== undefined;
   const isGuessed =
-    told === undefined &&
-    (costsAsMany(item.xmlUnitCost / conversionFactor, product) || isSoldInParts(line, product));
+    told === undefined && (isLoosePart || costsAsMany(item.xmlUnitCost / conversionFactor, product));
   const isPieceOfBox =
     (counted === undefined &&
       (isTypedFromPaper(item) || isPiece(purchaseUnit) || told === undefined) &&
@@ -79,14 +81,6 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
       isPieceOfBox,
     isPieceOfBox,
   };
-}
-
-/** Of a vaccine that is stocked by the box and sold by the dose, fifty doses came in as fifty boxes. */
-function isSoldInParts({ purchaseUnit }: PurchaseDocumentItem, { saleUnits }: Product): boolean {
-  return saleUnits.some(
-    ({ saleUnit, conversionFactorToBase }) =>
-      conversionFactorToBase > 1 && meansSameUnit(saleUnit, purchaseUnit),
-  );
 }
 
 /** Two boxes of twelve bottles came in as two bottles, and twelve times the price was proposed for each. */
