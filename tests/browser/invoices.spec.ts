@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { writeNfe } from '@tests/support/nfe.ts';
 import { aProduct } from '@tests/support/records.ts';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import { createEmptyPurchaseOrder } from '@/purchasing/model/order.ts';
 import { joinClinic, openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { press } from './page-parts.ts';
@@ -182,6 +183,29 @@ test('an invoice becomes stock and bills, is corrected and reversed, on every de
   await synchronize(stable);
   await synchronize(office);
   await expectBills(office, ['Cancelado', 'Cancelado', 'Cancelado']);
+});
+
+test('a box that its supplier calls a dose enters once its 1 is typed over the one that was proposed', async ({
+  browser,
+  baseURL,
+}) => {
+  const office = await openDevice(browser);
+  const colleague = await joinClinic(baseURL ?? '', await registerClinic(office));
+  const { saleUnits } = normalizeProduct({
+    saleUnits: [{ id: 'dose', saleUnit: 'DOSE', conversionFactorToBase: 25 }],
+  });
+  const vaccine = aProduct({ id: 'v10', name: 'Vacina V10', code: 'V10', stockUnit: 'CX', saleUnits });
+  await colleague.push('products', { ...vaccine });
+  await synchronize(office);
+  await confirmPassword(office);
+  await open(office, 'Importação XML');
+  const line = { name: 'VACINA V10', code: 'V10', unit: 'DOSE', quantity: 2, unitCost: 700 };
+  await chooseFile(office, writeNfe({ lines: [line] }));
+  await expect(office.getByText('Fator pendente de confirmação')).toBeVisible();
+  await office.getByLabel('Quantidade de unidades de estoque por DOSE do item 1').click();
+  await office.keyboard.type('1');
+  await finalize(office);
+  await expectStock(office, 'Vacina V10', '2');
 });
 
 test('a paper invoice enters as it is typed, and stays half typed while an earlier one is corrected', async ({
