@@ -41,9 +41,7 @@ export async function findWrongFigures(clinic: ClinicContainer, month: ClinicMon
     ['report: received', report.receivedAmount, received - is.paidForNothing],
     ['report: net revenue', report.netRevenue, is.revenue],
     ['report: billed to nobody', report.unbilledAmount, is.cancelled],
-    ...(is.interest > 0
-      ? []
-      : [['report by cash: net revenue', byCash.netRevenue, is.asked - is.owed] as const]),
+    ['report by cash: net revenue', byCash.netRevenue, is.asked - is.owed - is.interest],
   ]);
   const revenues: number[] = [];
   for (const month of MONTHS) {

@@ -3,6 +3,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { readReopenedFinancialContext } from '@/encounters/domain/model/reopened-financials.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
+import { readSettlementTerms } from '@/finance/model/paid-before.ts';
 import type { ClientCredit, Payment } from '@/finance/model/receivables.ts';
 import { receivedAmountOf, signedAmountOf } from '@/finance/model/received-amounts.ts';
 import { isInForce, keepsPayments } from '@/finance/model/supersession.ts';
@@ -18,6 +19,8 @@ export interface Bill {
   isBatch: boolean;
   /** With the shares that were cancelled. */
   total: number;
+  /** What is paid counts as a part of this: interest in it would change the months of earlier payments. */
+  totalBeforeInterest: number;
   /** Shares that nobody is asked for any more. */
   cancelledAmount: number;
   /** Less all discounts, and without the interest that a payment brought: no service earned that. */
@@ -28,7 +31,7 @@ export interface Bill {
   openAmount: number;
   /** Money that came in during the period, less what was given back. */
   received: number;
-  /** The parts of the total that were paid before the period and by its end, from 0 to 1, also with a client's credit. */
+  /** The parts of it that were paid before the period and by its end, from 0 to 1, also with a client's credit. */
   partPaidBefore: number;
   partPaidByEnd: number;
 }
@@ -112,20 +115,24 @@ function readShare(
   const gross = amountOf(charge.grossAmount);
   // One that was let off whole asks for nothing; others without a total have it elsewhere.
   const asked = charge.paymentDifferences ? total : total || net || gross;
+  const { settlementInterest } = readSettlementTerms({ charge, installments: [] });
+  const totalBeforeInterest = roundCents(asked - settlementInterest);
+  const interestOf = ({ id }: Payment) => Math.max(0, charge.paymentDifferences?.[id] ?? 0);
   const dated = payments.map((payment) => ({ payment, day: dayKeyOf(payment.receivedAt) }));
   // What became the client's credit pays another charge, also where this one has come to ask for as much again.
   const paidUntil = (isCounted: (day: string) => boolean) => {
     const paid = dated.filter(({ day }) => day !== '' && isCounted(day));
     const granted = credits.filter(({ createdAt }) => isCounted(dayKeyOf(createdAt)));
     const left =
-      sumAmounts(paid.map(({ payment }) => signedAmountOf(payment))) -
+      sumAmounts(paid.map(({ payment }) => signedAmountOf(payment) - interestOf(payment))) -
       sumCreditsFromCharge(granted, charge.id);
-    return Math.min(asked, Math.max(0, left));
+    return Math.min(totalBeforeInterest, Math.max(0, left));
   };
   const received = dated.filter(({ day }) => isWithin(day, period));
   return {
     isBatch: Boolean(charge.batchCloseId),
     total: asked,
+    totalBeforeInterest,
     billed: Math.min(asked, net || asked),
     gross,
     net: net || asked,
@@ -142,11 +149,12 @@ function sumShares(key: string, live: readonly Share[], cancelled: readonly Shar
   const shares = [...live, ...cancelled];
   const sumOf = (field: Exclude<keyof Share, 'isBatch'>, of: readonly Share[] = shares) =>
     sumAmounts(of.map((share) => share[field]));
-  const total = sumOf('total');
+  const totalBeforeInterest = sumOf('totalBeforeInterest');
   return {
     key,
     isBatch: shares.some(({ isBatch }) => isBatch),
-    total,
+    total: sumOf('total'),
+    totalBeforeInterest,
     cancelledAmount: sumOf('total', cancelled),
     billed: sumOf('billed'),
     // Of all shares together: each rounds its own, and a cent between them is no discount.
@@ -154,7 +162,7 @@ function sumShares(key: string, live: readonly Share[], cancelled: readonly Shar
     netAboveTotal: sumOf('netAboveTotal'),
     openAmount: sumOf('openAmount', live),
     received: sumOf('received'),
-    partPaidBefore: total > 0 ? sumOf('paidBefore') / total : 0,
-    partPaidByEnd: total > 0 ? sumOf('paidByEnd') / total : 0,
+    partPaidBefore: totalBeforeInterest > 0 ? sumOf('paidBefore') / totalBeforeInterest : 0,
+    partPaidByEnd: totalBeforeInterest > 0 ? sumOf('paidByEnd') / totalBeforeInterest : 0,
   };
 }

@@ -177,6 +177,15 @@ it.each([
   expect(report({ payments, period: BY_CASH }).summary.netRevenue).toBe(netRevenue);
 });
 
+it('counts by cash what was paid in its month, also once a later payment brought interest', () => {
+  const settled = { ...charge, netAmount: 100, totalAmount: 110, paymentDifferences: { late: 10 } };
+  const payments = [paid(40, '2026-02-20'), paid(70, '2026-03-12', { id: 'late' })];
+  const february = { startDate: '2026-02-01', endDate: '2026-02-28', basis: 'cash' as const };
+  const revenueOf = (period: ReportPeriod) =>
+    report({ charges: [settled], payments, period }).summary.netRevenue;
+  expect([february, BY_CASH].map(revenueOf)).toEqual([40, 60]);
+});
+
 it('adds up by cash to what was paid and what went back, month by month and in all', () => {
   const payments = [
     paid(50, '2026-01-20'),

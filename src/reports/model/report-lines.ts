@@ -110,7 +110,7 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
   const travel = limitTravel(visits, bill);
   const worth = sumAmounts([...nets, ...travel]);
   // Nobody has paid yet what a correction adds to visits whose bill still stands.
-  const charged = isByCash && bill && worth > bill.total ? bill.total / worth : 1;
+  const charged = isByCash && bill && worth > bill.totalBeforeInterest ? bill.totalBeforeInterest / worth : 1;
   const partPaid = (amount: number, part: number) => roundCents(amount * part * charged);
   // Less what had been paid before: so months add up to their year, also where money went back.
   const partOf = (amount: number) => roundCents(partPaid(amount, byEnd) - partPaid(amount, before));
