@@ -47,6 +47,14 @@ export function buildManualAdjustmentMovement(
   });
 }
 
+/** Whether somebody has looked at the shelf since: typed over its stock, or wrote off what was miscounted. */
+export function isCountedSince(counts: readonly InventoryMovement[], moment: string): boolean {
+  return counts.some(
+    ({ sourceType, reasonCode, occurredAt }) =>
+      (sourceType === 'manual_adjustment' || reasonCode === 'count') && occurredAt > moment,
+  );
+}
+
 export function buildWriteOffMovement(
   allocation: Pick<FefoAllocation, 'batchNumber' | 'quantity' | 'locationId'>,
   { reasonCode, note, locationId }: { reasonCode: WriteOffReason; note: string; locationId: string },

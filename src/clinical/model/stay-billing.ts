@@ -94,14 +94,17 @@ export function describePosting(posting: ChargePosting): string {
 
 export interface ChargeRecovery {
   recovered: number;
+  /** Whose shelf has to be looked at. */
+  counted: readonly string[];
   failures: readonly string[];
   encounterNumber: string;
 }
 
 /** What the message about a discharge adds. */
-export function describeRecovery({ recovered, failures, encounterNumber }: ChargeRecovery): string {
+export function describeRecovery({ recovered, counted, failures, encounterNumber }: ChargeRecovery): string {
   return [
     recovered > 0 && ` ${recovered} cobrança(s) pendente(s) foram lançadas agora.`,
+    counted.length > 0 && ` ${counted.join(' ')}`,
     failures.length > 0 && ` Atenção: ${failures.join(' ')}`,
     encounterNumber && ` Feche o atendimento ${encounterNumber} no módulo Atendimentos.`,
   ]

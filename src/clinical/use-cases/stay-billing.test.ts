@@ -1,3 +1,4 @@
+import { CATALOG_MASTER } from '@tests/support/catalog-at-work.ts';
 import { anEncounter, aProduct } from '@tests/support/records.ts';
 import { openTestClinic, TEST_NOW } from '@tests/support/test-clinic.ts';
 import { expect, it } from 'vitest';
@@ -119,10 +120,32 @@ it('bills with the reopened visit what was given while it was closed', async () 
     }
     return stayBilling.recoverReopened(visit, pages());
   };
-  expect(await reopen()).toEqual({ recovered: 0 });
+  expect(await reopen()).toEqual({ recovered: 0, counted: [] });
   await encounters.upsert({ ...visit, status: 'in_progress' });
-  expect(await reopen()).toEqual({ recovered: 1 });
+  expect(await reopen()).toEqual({ recovered: 1, counted: [] });
   expect(await encounterItems.listByEncounter('v1')).toHaveLength(1);
+});
+
+it('asks to look at a shelf that was counted before the doses on it left the stock with their bill', async () => {
+  const { stayBilling, products, catalogUseCases } = await openHospital();
+  await products.upsert(normalizeProduct(aProduct({ id: 'p1', name: 'Tramadol', stockQuantity: 13 })));
+  const reason = { reasonCode: 'count', note: '', batchNumber: '', locationId: '' } as const;
+  await catalogUseCases.writeOffStock.execute({
+    productId: 'p1',
+    quantity: 1,
+    ...reason,
+    user: CATALOG_MASTER,
+  });
+  const bill = async (id: string, completedAt: string) => {
+    const { counted } = await stayBilling.recoverCharges(
+      stayIn('v1', [{ ...dose, id, productId: 'p1', completedAt }]),
+    );
+    return counted;
+  };
+  expect(await bill('after', '2026-03-10T13:30:00.000Z')).toEqual([]);
+  expect(await bill('before', '2026-03-10T12:30:00.000Z')).toEqual([
+    'O estoque de Tramadol foi contado depois da aplicação: confira a quantidade.',
+  ]);
 });
 
 it('says at the discharge that a dose came to its visit after the bill', async () => {

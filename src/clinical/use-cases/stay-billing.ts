@@ -1,3 +1,4 @@
+import { isCountedSince } from '@/catalog/model/stock-movements.ts';
 import { isChildEncounter } from '@/encounters/domain/model/animal-group.ts';
 import { findUnbilledAmount } from '@/encounters/domain/model/batch-amounts.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
@@ -16,7 +17,7 @@ import {
 import type { TreatmentTask } from '../model/treatment-task.ts';
 
 interface StayBillingDependencies extends EncounterOperations {
-  stores: Pick<Stores, 'encounters' | 'encounterItems' | 'products'>;
+  stores: Pick<Stores, 'encounters' | 'encounterItems' | 'products' | 'inventoryMovements'>;
 }
 
 export interface StayPatient
@@ -102,33 +103,51 @@ export class StayBilling {
     const encounterNumber = encounter?.encounterNumber || stay.encounterNumber?.trim() || '';
     if (!stay.encounterId) {
       const failures = [`${completed.length} cobrança(s) sem atendimento vinculado para lançar.`];
-      return { recovered: 0, failures: completed.length > 0 ? failures : [], encounterNumber };
+      return { recovered: 0, counted: [], failures: completed.length > 0 ? failures : [], encounterNumber };
     }
     let recovered = 0;
+    const counted = new Set<string>();
     const failures = new Set<string>();
     for (const task of completed) {
       const posting = await this.postTask(stay, task);
-      if (posting.status === 'posted') recovered += 1;
+      if (posting.status === 'posted') {
+        recovered += 1;
+        for (const notice of await this.askForCount(task)) counted.add(notice);
+      }
       if (posting.status === 'failed') failures.add(posting.error);
     }
     const unbilled = await this.findUnbilled(stay);
     if (unbilled) failures.add(unbilled);
-    return { recovered, failures: [...failures], encounterNumber };
+    return { recovered, counted: [...counted], failures: [...failures], encounterNumber };
+  }
+
+  /** What is given while its visit is closed leaves the stock with the bill: a shelf that was counted meanwhile lacks it twice. */
+  private async askForCount({ productId, completedAt }: TreatmentTask): Promise<string[]> {
+    const { products, inventoryMovements } = this.deps.stores;
+    const product = productId ? await products.getById(productId) : undefined;
+    if (!product || !completedAt) return [];
+    const counts = await inventoryMovements.listCounted(product.id);
+    return isCountedSince(counts, completedAt)
+      ? [`O estoque de ${product.name} foi contado depois da aplicação: confira a quantidade.`]
+      : [];
   }
 
   /** For a visit that takes lines again, alone or with its client's batch: what was given meanwhile is on no bill. */
   async recoverReopened(
     { id, clientId }: Pick<Encounter, 'id' | 'clientId'>,
     pages: AsyncIterable<readonly Hospitalization[]>,
-  ): Promise<{ recovered: number }> {
+  ): Promise<Pick<ChargeRecovery, 'recovered' | 'counted'>> {
     let recovered = 0;
+    const counted = new Set<string>();
     for await (const stays of pages) {
       for (const stay of stays) {
-        if (stay.encounterId === id || stay.clientId === clientId)
-          recovered += (await this.recoverCharges(stay)).recovered;
+        if (stay.encounterId !== id && stay.clientId !== clientId) continue;
+        const found = await this.recoverCharges(stay);
+        recovered += found.recovered;
+        for (const notice of found.counted) counted.add(notice);
       }
     }
-    return { recovered };
+    return { recovered, counted: [...counted] };
   }
 
   /** Why doses of the stay are on no bill although its visit is closed: whoever closed it didn't know of them. */

@@ -1,5 +1,6 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { STOCK_QUANTITY_EPSILON } from '@/catalog/model/quantity.ts';
+import { isCountedSince } from '@/catalog/model/stock-movements.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { Stores } from '@/store/types.ts';
 import { countEntered } from '../model/purchase-movements.ts';
@@ -18,13 +19,9 @@ export async function askForCounts(
     const entry = entered.find(({ productId, movementType }) => productId === id && movementType === 'IN');
     const change = countEntered(moved.filter((each) => each.productId === id && !isAmong(entered, each)));
     if (!entry || Math.abs(change) < STOCK_QUANTITY_EPSILON) continue;
-    const counts = await inventoryMovements.listCounted(id);
     // Two that a dozen lacked were written off as miscounted: once the invoice says ten, they are missing twice.
-    const isCounted = counts.some(
-      ({ sourceType, reasonCode, occurredAt }) =>
-        (sourceType === 'manual_adjustment' || reasonCode === 'count') && occurredAt > entry.occurredAt,
-    );
-    if (isCounted) asked.push(`O estoque de ${name} foi contado depois desta nota: confira a quantidade.`);
+    if (isCountedSince(await inventoryMovements.listCounted(id), entry.occurredAt))
+      asked.push(`O estoque de ${name} foi contado depois desta nota: confira a quantidade.`);
   }
   return asked;
 }

@@ -8,6 +8,7 @@ import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { mayReopen } from '@/encounters/domain/model/status-rights.ts';
 import { showToast } from '@/ui/index.ts';
+import { tellStockAlerts } from './items/stock-alerts.ts';
 
 type ClosedVisit = Pick<Encounter, 'id' | 'encounterNumber' | 'status' | 'clientId'>;
 
@@ -41,6 +42,7 @@ export function useReopen(onReopened: (encounterId: string) => void) {
     const where = target === 'batch_pending' ? 'em lote' : 'em atendimento';
     const given = missed?.recovered ? ` ${missed.recovered} cobrança(s) da internação foram lançadas.` : '';
     showToast(`Atendimento ${encounterNumber} reaberto ${where} para edição.${given}`, 'success');
+    tellStockAlerts(missed?.counted ?? []);
     onReopened(id);
     return true;
   }
