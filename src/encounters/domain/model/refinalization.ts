@@ -17,7 +17,6 @@ import {
   type Payment,
 } from '@/finance/model/receivables.ts';
 import { NO_CANCELLATION } from '@/finance/model/supersession.ts';
-import { createId } from '@/lib/ids.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
 import {
@@ -202,12 +201,12 @@ export function buildRefinalizationInstallments(
 ) {
   const { kept, encounter, installments, paymentMethod, now } = input;
   const { clientId, clientName } = encounter;
-  return listUnpaid(installments, covered).map((rest) => {
-    const place = { number: 1, total: 1 };
+  return listUnpaid(installments, covered).map((rest, index) => {
+    const place = { number: kept.installments.length + index + 1, total: 1 };
     const open = buildInstallment({ id: kept.charge.id, clientId, clientName }, rest, place, now);
     const installment = settleInstallment(
-      // The charge's earlier installments have the ids that follow from its own.
-      { ...open, id: createId('inst') },
+      // Two people who close one corrected visit note the same money. Of their own corrections each counts.
+      { ...open, id: `${open.id}_${toCents(open.totalDue)}` },
       settlementTimeOf(rest, input),
     );
     return { installment, method: rest.paymentMethod ?? paymentMethod };

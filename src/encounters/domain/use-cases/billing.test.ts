@@ -293,10 +293,12 @@ it('bills once, however many windows finalise', async () => {
   expect(await money()).toEqual({ billed: 100, paid: 100, open: 0, credit: 0 });
 });
 
-it('makes one charge of a visit that two devices bill', async () => {
+it('makes one charge of a visit that two devices bill, and one payment of what its correction added', async () => {
   const billed = async () => {
     await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
     await finalize(100, paidNow);
+    await move('in_progress');
+    await finalize(150, paidNow);
     const ids = [clinic.charges, clinic.installments, clinic.payments].map(async (records) =>
       (await records.list()).map(({ id }) => id),
     );
