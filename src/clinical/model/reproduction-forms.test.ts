@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ReproductionFicha } from './reproduction.ts';
 import {
   buildFicha,
-  chooseExamResult,
   createCoverForm,
   createExamForm,
   createFichaForm,
   createFoalingForm,
   withCover,
   withExam,
+  withFindings,
   withFoaling,
 } from './reproduction-forms.ts';
 import { gestationOf, mayFoal, summarizeFichas } from './reproduction-list.ts';
@@ -83,12 +83,14 @@ it.each([
 });
 
 it.each([
-  ['gemelar', 'positivo', 'gestante'],
-  ['positivo', 'gemelar', 'gestante_gemelar'],
-  ['positivo', 'inconclusivo', 'vazia'],
-])('has an exam that was %s at first, and then %s, make the mare %s', (first, chosen, status) => {
-  const form = { ...createExamForm(), ...chooseExamResult(createExamForm(), first) };
-  expect(withExam(empty, { ...form, ...chooseExamResult(form, chosen) }).status).toBe(status);
+  [{ resultado: 'gemelar' }, { resultado: 'positivo' }, 'gestante'],
+  [{ resultado: 'positivo' }, { resultado: 'gemelar' }, 'gestante_gemelar'],
+  [{ resultado: 'positivo' }, { resultado: 'inconclusivo' }, 'vazia'],
+  [{}, { tamanhoEmbriao: '14,5' }, 'gestante'],
+  [{ tamanhoEmbriao: '14,5' }, { resultado: 'negativo' }, 'vazia'],
+])('has an exam that found %j at first, and then %j, make the mare %s', (first, then, status) => {
+  const form = { ...createExamForm(), ...withFindings(createExamForm(), first) };
+  expect(withExam(empty, { ...form, ...withFindings(form, then) }).status).toBe(status);
 });
 
 it('counts a mare due today as foaling soon until she has foaled or lost her foal, and her gestation up to that day', () => {

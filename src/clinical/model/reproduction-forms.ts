@@ -236,16 +236,24 @@ export const EXAM_NUMBERS: NumberLabels<ExamForm> = {
   tamanhoEmbriao: 'Tamanho embrião (mm)',
 };
 
-/** Ticks what the result says: a mare whose scan was "Positivo" alone stayed "Coberta". What was ticked by hand stays. */
-export function chooseExamResult(typed: ExamForm, resultado: string): Partial<ExamForm> {
-  const found = findingsOf(typed.resultado);
+/**
+ * Ticks what was found: a mare whose scan was "Positivo" alone, or had its embryo measured, stayed "Coberta". What was
+ * ticked by hand stays.
+ */
+export function withFindings(
+  typed: ExamForm,
+  change: Partial<Pick<ExamForm, 'resultado' | 'tamanhoEmbriao'>>,
+): Partial<ExamForm> {
+  const found = findingsOf(typed);
   const isAsFound = typed.presencaEmbriao === found.presencaEmbriao && typed.gemelar === found.gemelar;
-  return { resultado, ...(isAsFound && findingsOf(resultado)) };
+  return { ...change, ...(isAsFound && findingsOf({ ...typed, ...change })) };
 }
 
-function findingsOf(resultado: string) {
+function findingsOf({ resultado, tamanhoEmbriao }: ExamForm) {
   const gemelar = resultado === 'gemelar';
-  return { presencaEmbriao: gemelar || resultado === 'positivo', gemelar };
+  // One that is being lost is measured, too.
+  const isMeasured = (parseLocaleDecimal(tamanhoEmbriao) ?? 0) > 0 && resultado !== 'negativo';
+  return { presencaEmbriao: gemelar || resultado === 'positivo' || isMeasured, gemelar };
 }
 
 export function withExam(

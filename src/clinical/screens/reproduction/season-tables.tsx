@@ -103,7 +103,7 @@ export function ExamsSection({ screen, ficha }: SeasonProps) {
         formatDateBR(exam.dataExame),
         reproductionExamTypeLabel(exam.tipoExame),
         exam.foliculoDominante !== null && `folículo ${formatMillimetres(exam.foliculoDominante)}`,
-        exam.presencaEmbriao && `embrião ${describeEmbryo(exam)}`,
+        describeEmbryo(exam) && `embrião ${describeEmbryo(exam)}`,
         exam.gemelar && 'gemelar',
         exam.resultado,
         describeFindings(exam),
@@ -229,7 +229,7 @@ function describeFindings(exam: ReproductionExam): string {
 }
 
 function describeEmbryo({ presencaEmbriao, tamanhoEmbriao }: ReproductionExam): string {
-  return presencaEmbriao ? formatMillimetres(tamanhoEmbriao) || '? mm' : '';
+  return formatMillimetres(tamanhoEmbriao) || (presencaEmbriao ? '? mm' : '');
 }
 
 function formatMillimetres(length: number | null): string {

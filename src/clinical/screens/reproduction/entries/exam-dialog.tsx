@@ -3,11 +3,11 @@ import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
 import {
-  chooseExamResult,
   createExamForm,
   EXAM_NUMBERS,
   type ExamForm,
   withExam,
+  withFindings,
 } from '@/clinical/model/reproduction-forms.ts';
 import { DateField } from '@/ui/index.ts';
 import { EntryForm, type EntryProps, findCorrected } from './entry-form.tsx';
@@ -56,7 +56,7 @@ function ExamFields({ form }: { form: RecordForm<ExamForm> }) {
         className="c4"
         label="Resultado"
         labels={EXAM_RESULTS}
-        onChange={(result) => form.update((typed) => chooseExamResult(typed, result))}
+        onChange={(resultado) => form.update((typed) => withFindings(typed, { resultado }))}
       />
     </>
   );
@@ -82,6 +82,12 @@ function ExamFindings({ form }: { form: RecordForm<ExamForm> }) {
         className="c4"
         label="Tamanho embrião (mm)"
         inputMode="decimal"
+        onChange={(tamanhoEmbriao, unreadable) =>
+          form.update(
+            (typed) => withFindings(typed, { tamanhoEmbriao }),
+            unreadable ? { tamanhoEmbriao: unreadable } : undefined,
+          )
+        }
       />
       <CheckboxField {...form.field('ovulacao')} className="c6">
         Ovulação detectada
