@@ -173,8 +173,11 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   // Typed over the season that stands there.
   await page.getByLabel('Temporada').click();
   await page.keyboard.type('2025/2026');
+  await page.getByLabel('Abortos prévios').fill('2');
+  await page.getByLabel('Data último parto').fill('05/01/2025');
   await press(page, 'Criar ficha');
   await expect(page.getByText('2025/2026', { exact: true }).first()).toBeVisible();
+  await expect(page.getByText('2 abortos prévios · último parto em 05/01/2025')).toBeVisible();
 
   await press(page, 'Registrar cobertura');
   await form.getByLabel('Data', { exact: true }).fill('10/01/2025');

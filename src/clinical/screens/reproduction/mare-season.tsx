@@ -8,14 +8,14 @@ import {
   reproductionStatusTone,
 } from '@/clinical/model/reproduction.ts';
 import { expectedFoalingDay, gestationOf } from '@/clinical/model/reproduction-list.ts';
-import { formatDateBR, pluralize } from '@/lib/formats.ts';
+import { formatDateBR, joinPresent, pluralize } from '@/lib/formats.ts';
 import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
 import { Button, type Figure, FigureRow, RecordDetail, SurfaceCard } from '@/ui/index.ts';
 import { FichasTable } from './fichas-table.tsx';
 import { FichaSearch } from './fichas-worklist.tsx';
 import { FoalingSection } from './foaling-section.tsx';
 import { SeasonNotes } from './season-notes.tsx';
-import { CoversSection, ExamsSection, ProtocolsSection } from './season-tables.tsx';
+import { CoversSection, describeStallion, ExamsSection, ProtocolsSection } from './season-tables.tsx';
 import type { ReproductionState } from './use-reproduction-state.ts';
 
 const QUICK_STATUSES = ['em_estro', 'vazia', 'anestro', 'problema_reprodutivo'] as const;
@@ -39,10 +39,7 @@ export function MareSeason({ screen, ficha }: SeasonProps) {
       <RecordDetail className="mare-season">
         <h2 className="sr">Ficha reprodutiva</h2>
         <TextChoice kind="reproducao" id={ficha.id} />
-        <SurfaceCard
-          title={ficha.animalNome}
-          description={[ficha.temporada, ficha.proprietarioNome].filter(Boolean).join(' · ')}
-        >
+        <SurfaceCard title={ficha.animalNome} description={describeFicha(ficha)}>
           <SeasonFigures ficha={ficha} />
           <QuickStatuses screen={screen} ficha={ficha} />
         </SurfaceCard>
@@ -66,6 +63,20 @@ export function MareSeason({ screen, ficha }: SeasonProps) {
       </RecordDetail>
     </RecordPage>
   );
+}
+
+/** With all that was typed when it was begun, and stands nowhere else. */
+function describeFicha(ficha: ReproductionFicha): string {
+  const { partosPrevios, abortosPrevios, ultimoPartoData } = ficha;
+  const stallion = describeStallion(ficha);
+  return joinPresent([
+    ficha.temporada,
+    ficha.proprietarioNome,
+    stallion && `garanhão ${stallion}`,
+    partosPrevios > 0 && pluralize(partosPrevios, 'parto prévio', 'partos prévios'),
+    abortosPrevios > 0 && pluralize(abortosPrevios, 'aborto prévio', 'abortos prévios'),
+    ultimoPartoData && `último parto em ${formatDateBR(ultimoPartoData)}`,
+  ]);
 }
 
 function SeasonFigures({ ficha }: { ficha: ReproductionFicha }) {

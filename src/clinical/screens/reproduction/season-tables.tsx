@@ -204,7 +204,10 @@ function coverTypeLabel(type: string): string {
   return isKeyOf(REPRODUCTION_COVER_TYPE_LABELS, type) ? REPRODUCTION_COVER_TYPE_LABELS[type] : type;
 }
 
-function describeStallion({ garanhaoNome, garanhaoRegistro }: ReproductionCover): string {
+export function describeStallion({
+  garanhaoNome,
+  garanhaoRegistro,
+}: Pick<ReproductionCover, 'garanhaoNome' | 'garanhaoRegistro'>): string {
   return garanhaoRegistro ? `${garanhaoNome || MISSING_VALUE} (${garanhaoRegistro})` : garanhaoNome;
 }
 
