@@ -12,3 +12,13 @@ it('knows the copies of earlier programs by the charge that they name, each as o
   const entered = ['a', 'b', 'c', 'd'].map((id) => paid(id, 'old'));
   expect(nameCopies(counted, entered).map(enteredIdOf)).toEqual(['a', 'b', 'z', 'd']);
 });
+
+it('knows one payment again that two programs moved, whichever bill stands', () => {
+  const notes = 'Reaproveitado da cobrança old após reabertura do lote.';
+  const earlier = aPayment({ id: 'x', chargeId: 'there', notes });
+  const named = { ...aPayment({ id: 'a_on_here', chargeId: 'here', notes }), enteredAs: 'a' };
+  expect(nameCopies([earlier], [named]).map(enteredIdOf)).toEqual(['a']);
+  expect(nameCopies([named], [earlier]).map(enteredIdOf)).toEqual(['x']);
+  const another = { ...named, id: 'b_on_there', enteredAs: 'b' };
+  expect(nameCopies([another], [named]).map(enteredIdOf)).toEqual(['b']);
+});

@@ -32,9 +32,12 @@ export function nameCopies(counted: readonly Payment[], entered: readonly Paymen
   });
 }
 
-function isCopyOf(payment: Payment, { id, chargeId, receivedAt, method, amount }: Payment): boolean {
+function isCopyOf(payment: Payment, other: Payment): boolean {
   // Carried over in part, it is another amount.
-  if (payment.id === `${id}_carried`) return true;
+  if (payment.id === `${other.id}_carried`) return true;
+  const { receivedAt, method, amount } = other;
   const isSame = payment.receivedAt === receivedAt && payment.method === method && payment.amount === amount;
-  return isSame && payment.notes.includes(` ${chargeId}`);
+  // Two people closed a batch again, one of them with an earlier program: both copies tell of the same charge.
+  const isBesideIt = payment.notes === other.notes && Boolean(payment.enteredAs) !== Boolean(other.enteredAs);
+  return isSame && (isBesideIt || payment.notes.includes(` ${other.chargeId}`));
 }
