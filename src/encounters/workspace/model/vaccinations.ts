@@ -67,13 +67,15 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
       const animal = animals.find(({ id }) => id === animalId);
       if (!animal) return [];
       const recordId = buildVaccineEncounterRecordId(encounter.id, item.id, animalId);
-      const record = findRecord(item, animalId);
-      const original = record ? withoutVisit(record, item) : null;
-      const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
-      // Typed for the animal that was chosen by mistake, the next date is that of the one in its place.
+      // What was typed for the animal that was chosen by mistake, a lot say, is true of the one in its place.
       const mistaken =
         animalId === replacement?.animalId ? findRecord(item, replacement.replacedId) : undefined;
-      const nextBoosterAt = localDateOf((record ?? mistaken)?.nextBoosterAt ?? '');
+      const record =
+        findRecord(item, animalId) ??
+        (mistaken && { ...mistaken, id: recordId, animalId, animalName: animal.name });
+      const original = record ? withoutVisit(record, item) : null;
+      const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
+      const nextBoosterAt = localDateOf(record?.nextBoosterAt ?? '');
       return [{ recordId, item, animal, product, original, appliedAt, nextBoosterAt }];
     });
   });

@@ -227,7 +227,7 @@ it('shares a line among the horses that are vaccinated from it', async () => {
   expect(await doses()).toEqual([3]);
 });
 
-it("passes a vaccine with its next date to the horse that takes another's place, which had been chosen by mistake", async () => {
+it("passes a vaccine with what was typed of it to the horse that takes another's place, which had been chosen by mistake", async () => {
   const { line } = await inject();
   for (const id of ['b', 'c']) await clinic.animals.upsert(anAnimal({ id, name: id }));
   await save({ animalIds: ['a', 'b'], animalNames: ['Estrela', 'b'] });
@@ -236,12 +236,15 @@ it("passes a vaccine with its next date to the horse that takes another's place,
     (await clinic.vaccineRecords.listByEncounter('visit')).map((record) => [
       record.animalId,
       localDateOf(record.nextBoosterAt ?? ''),
+      record.batchNumber,
     ]);
   await save({}, { vaccine_encounter_visit_line_a: booster });
-  expect(await vaccinated()).toEqual([['a', booster]]);
+  const [record = expect.fail()] = await clinic.vaccineRecords.listByEncounter('visit');
+  await clinic.vaccineRecords.upsert({ ...record, batchNumber: 'INF-77' });
+  expect(await vaccinated()).toEqual([['a', booster, 'INF-77']]);
   // As a visit is closed: without the question for the next date.
   await save({ animalIds: ['c', 'b'], animalNames: ['c', 'b'] });
-  expect(await vaccinated()).toEqual([['c', booster]]);
+  expect(await vaccinated()).toEqual([['c', booster, 'INF-77']]);
   expect(await clinic.encounterItems.getById('line')).toMatchObject({ animalId: 'c' });
 });
 
