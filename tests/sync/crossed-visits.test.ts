@@ -157,6 +157,12 @@ const WORK = {
     const { finalizeEncounter } = clinic.encountersUseCases;
     return done(finalizeEncounter.execute({ ...by, ...terms, encounterId, installments }));
   },
+  async billPaid(clinic, encounterId) {
+    const installments = [{ amount: await totalOf(clinic, encounterId), dueAt: '2026-03-10' }];
+    const terms = { paymentMethod: 'pix', settlementMode: 'manual', notes: '' } as const;
+    const { finalizeEncounter } = clinic.encountersUseCases;
+    return done(finalizeEncounter.execute({ ...by, ...terms, encounterId, installments }));
+  },
   reopen: move('in_progress'),
   reopenBatch: move('batch_pending'),
   closeBatch: (clinic, visit) => closeBatch(clinic, [visit]),
@@ -174,6 +180,7 @@ const WORK = {
 } satisfies Record<string, Work>;
 
 const billMore = inTurn(addLine, save, WORK.bill);
+const billMorePaid = inTurn(addLine, save, WORK.billPaid);
 const billLess = inTurn(WORK.dropVaccine, WORK.bill);
 const closeAlone = inTurn(WORK.send, WORK.closeBatch);
 const sendNext: Work = (clinic, visit) => WORK.send(clinic, `next ${visit}`);
@@ -190,6 +197,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ dropVaccine: WORK.dropVaccine, takeFoal: WORK.takeFoal, takeStallion: WORK.takeStallion },
       ...{ changeClient: WORK.changeClient, send: WORK.send },
       ...{ cancel: WORK.cancel, bill: WORK.bill, billMore, closeAlone },
+      billPaid: WORK.billPaid,
     },
   },
   billed: {
@@ -199,6 +207,8 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ payDiscount: WORK.payDiscount, reopen: WORK.reopen, cancel: WORK.cancel },
       billAgain: inTurn(WORK.reopen, WORK.bill),
       billMore: inTurn(WORK.reopen, billMore),
+      billPaid: inTurn(WORK.reopen, WORK.billPaid),
+      billMorePaid: inTurn(WORK.reopen, billMorePaid),
       billLess: inTurn(WORK.reopen, billLess),
       closeAlone: inTurn(WORK.reopen, closeAlone),
       closeAndReopen: inTurn(WORK.reopen, closeAlone, WORK.reopenBatch),
@@ -210,6 +220,8 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     begin: inTurn(WORK.bill, pay(150)),
     works: {
       ...{ pay: WORK.pay, giveBack: WORK.giveBack, reopen: WORK.reopen },
+      billMore: inTurn(WORK.reopen, billMore),
+      billMorePaid: inTurn(WORK.reopen, billMorePaid),
       billLess: inTurn(WORK.reopen, billLess),
       closeAlone: inTurn(WORK.reopen, closeAlone),
     },
@@ -325,6 +337,12 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
     payments.some((payment) => enteredIdOf(payment) === entered && returned.includes(payment.id));
   const received = new Map(payments.map((payment) => [enteredIdOf(payment), payment.amount]));
   const cameIn = [...received].filter(([entered, amount]) => amount > 0 && !isReturned(entered));
+  // Whoever closed it noted the same money.
+  if (/: (bill\w*Paid), \1$/.test(visit)) {
+    const counted = cameIn.map(([, amount]) => amount);
+    const expected = visit.startsWith('paid') ? [150, 70] : [visit.includes('More') ? 220 : 150];
+    if (String(counted) !== String(expected)) found.push(`${counted} came in instead of ${expected}`);
+  }
   const paid = live.map(async (charge) => {
     const [installments, credits] = [await clinic.installments.listByCharge(charge.id), await readCredits()];
     const ofCharge = payments.filter(({ chargeId }) => chargeId === charge.id);
