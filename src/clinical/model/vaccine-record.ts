@@ -1,6 +1,11 @@
 import { convertedNumberOr, textFields } from '@/lib/stored-values.ts';
-import { asPlainObject, optionalString, parseLocaleDecimal, storedFields } from '@/lib/values.ts';
-import { type RecordParts, WHOLE_FIELDS } from '@/sync/model/record-parts.ts';
+import { asPlainObject, optionalString, parseLocaleDecimal, pickFields, storedFields } from '@/lib/values.ts';
+import {
+  layChangesOver,
+  listChangedParts,
+  type RecordParts,
+  WHOLE_FIELDS,
+} from '@/sync/model/record-parts.ts';
 
 export const VACCINE_RECORD_SCHEMA_VERSION = 1;
 
@@ -31,6 +36,28 @@ export interface VaccineRecord {
   deletedAt?: string | null;
   /** Deleted because its visit or line went, not for its own sake: it comes back with them. */
   wentWithVisit?: boolean;
+  /** The record of the animal that was chosen by mistake, as it said when this one took its place. */
+  replaced?: Pick<VaccineRecord, 'id' | (typeof TYPED)[number]>;
+}
+
+/** What people correct in the history, whichever animal it is. */
+const TYPED = [
+  ...(['vaccineName', 'manufacturer', 'batchNumber', 'doseMl', 'route'] as const),
+  ...(['appliedAt', 'nextBoosterAt', 'responsibleName', 'notes'] as const),
+];
+
+export function describeReplaced(record: VaccineRecord): NonNullable<VaccineRecord['replaced']> {
+  return pickFields(record, ['id', ...TYPED]);
+}
+
+/** With what somebody corrected in the other animal's history, not knowing that it was the wrong one. */
+export function followReplaced(record: VaccineRecord, mistaken: VaccineRecord): VaccineRecord {
+  const { replaced } = record;
+  const corrected = describeReplaced(mistaken);
+  if (!replaced || listChangedParts(replaced, corrected, WHOLE_FIELDS).length === 0) return record;
+  const edit = { opened: { ...record, ...replaced }, typed: { ...record, ...corrected } };
+  const followed = layChangesOver(record, edit, { ...WHOLE_FIELDS, joinedTexts: ['notes'] });
+  return { ...followed, replaced: corrected };
 }
 
 /**

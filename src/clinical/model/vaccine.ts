@@ -168,6 +168,7 @@ export function buildVaccineRecordFromEncounterItem(vaccination: EncounterVaccin
     responsibleUserId: currentUser?.id || original?.responsibleUserId || 'system.local',
     responsibleName: original?.responsibleName || veterinarianName(currentUser),
     notes: original?.notes || item.notes.trim(),
+    ...(original?.replaced && { replaced: original.replaced }),
     createdAt: original?.createdAt || now,
     updatedAt: now,
   };

@@ -15,10 +15,12 @@ const CORRECTIONS = {
 } satisfies Record<string, Partial<VaccineForm>>;
 
 const lineOf = (id: string) => `dose ${id}`;
-const vaccinationOf = (id: string) => `vaccine_encounter_${id}_${lineOf(id)}_${id}`;
+const vaccinationOf = (id: string, animalId = id) => `vaccine_encounter_${id}_${lineOf(id)}_${animalId}`;
+const rightHorseOf = (id: string) => `right ${id}`;
 
 async function find({ container }: Program, id: string) {
-  const record = await container.vaccineRecords.getById(vaccinationOf(id));
+  const passed = await container.vaccineRecords.getById(vaccinationOf(id, rightHorseOf(id)));
+  const record = passed ?? (await container.vaccineRecords.getById(vaccinationOf(id)));
   if (!record) throw new Error('The animal was never vaccinated.');
   return record;
 }
@@ -46,6 +48,8 @@ const saveVisit =
 const OF_VISIT = {
   write: saveVisit({ 'clinicalRecord.anamnesis': 'Mancando' }),
   redate: saveVisit({ encounterDate: '2026-03-08T10:00' }),
+  replaceHorse: (program, id) =>
+    saveVisit({ animalIds: [rightHorseOf(id)], animalNames: ['Sol'] })(program, id),
   async double({ container }, id) {
     const line = (await container.encounterItems.getById(lineOf(id))) ?? anEncounterItem();
     const next = { ...line, quantity: 2, totalPrice: 100 };
@@ -60,7 +64,8 @@ export const VACCINATIONS: Crossing = {
   async begin(program, id) {
     const { container, records, aProduct } = program;
     await addClient(program, id, 'Ana');
-    await records.animals.change(id, () => anAnimal({ id, clientId: id }));
+    for (const animalId of [id, rightHorseOf(id)])
+      await records.animals.change(animalId, () => anAnimal({ id: animalId, clientId: id }));
     await records.products.change(id, () => aProduct({ id, name: 'Raiva', formaFarmaceutica: 'vacina' }));
     await records.encounters.change(id, () => anEncounter({ id, clientId: id, animalIds: [id] }));
     const line = { id: lineOf(id), encounterId: id, animalId: id, catalogItemId: id, saleUnit: 'mL' };
@@ -77,10 +82,13 @@ export const VACCINATIONS: Crossing = {
   async findWrong(program, { id, office, stable, isAsked }) {
     const record = await find(program, id);
     const did = [office, stable];
-    // Whoever corrects it later, not knowing that it was removed, knows that it was given.
-    const isRemoved = did.includes('remove') && !isKeyOf(CORRECTIONS, stable);
+    // Whoever corrects it later, not knowing that it was removed, knows that it was given. So does who says to which horse.
+    const isRemoved =
+      did.includes('remove') && !did.includes('replaceHorse') && !isKeyOf(CORRECTIONS, stable);
     const isGone = isRemoved || did.includes('cancel');
     if (Boolean(record.deletedAt) !== isGone) return [`it is ${isGone ? 'back' : 'gone'}`];
+    const { animalIds } = (await program.container.encounters.getById(id)) ?? anEncounter();
+    if (!animalIds.includes(record.animalId)) return ['another horse was vaccinated'];
     const typed = did.flatMap((work) => (isKeyOf(CORRECTIONS, work) ? [CORRECTIONS[work]] : []));
     return findLostWords(vaccineFormFromRecord(record), typed, isAsked);
   },

@@ -1,4 +1,5 @@
 import { buildVaccineEncounterRecordId, doseOf, lotsOf } from '@/clinical/model/vaccine.ts';
+import { followReplaced } from '@/clinical/model/vaccine-record.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { EncounterItem } from '../model/item.ts';
@@ -31,8 +32,12 @@ export class VisitVaccinations {
     // One entered by hand stays.
     const stale = recorded.filter((recordId) => recordId.startsWith(ownPrefix) && !given.includes(recordId));
     for (const recordId of stale) await this.mark(recordId, now);
-    for (const record of (await vaccineRecords.getMany(given)).values())
+    for (const record of (await vaccineRecords.getMany(given)).values()) {
       if (record.deletedAt && record.wentWithVisit) await this.mark(record.id, null);
+      const mistaken = record.replaced && (await vaccineRecords.getById(record.replaced.id));
+      if (mistaken?.wentWithVisit && followReplaced(record, mistaken) !== record)
+        await this.records.vaccineRecords.carryOver(record.id, (known) => followReplaced(known, mistaken));
+    }
     return stale;
   }
 

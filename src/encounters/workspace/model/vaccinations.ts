@@ -6,7 +6,7 @@ import {
   isVaccineProduct,
   vaccineNameOf,
 } from '@/clinical/model/vaccine.ts';
-import type { VaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import { describeReplaced, type VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { findReplacement } from '@/encounters/domain/model/replaced-animal.ts';
@@ -72,7 +72,10 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
         animalId === replacement?.animalId ? findRecord(item, replacement.replacedId) : undefined;
       const record =
         findRecord(item, animalId) ??
-        (mistaken && { ...mistaken, id: recordId, animalId, animalName: animal.name });
+        (mistaken && {
+          ...{ ...mistaken, id: recordId, animalId, animalName: animal.name },
+          replaced: describeReplaced(mistaken),
+        });
       const original = record ? withoutVisit(record, item) : null;
       const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
       const nextBoosterAt = localDateOf(record?.nextBoosterAt ?? '');
