@@ -17,10 +17,13 @@ import {
   NOT_IN_FOAL,
 } from './reproduction-forms.ts';
 
+const LISTS = ['coberturas', 'exames', 'protocolosHormonais'] as const;
+
 /** What two vets can write about one mare without getting in each other's way. */
 export const FICHA_PARTS: RecordParts = {
-  entries: ['coberturas', 'exames', 'protocolosHormonais'],
-  lines: ['coberturas', 'exames', 'protocolosHormonais'],
+  // One weighs the foal while another names it.
+  entries: [...LISTS, 'parto'],
+  lines: LISTS,
   texts: ['observacoes'],
   together: [
     ['dataOvulacao', 'dataPrevistaParto'],
@@ -82,11 +85,11 @@ function chosenAt({ fieldHlc }: ReproductionFicha): string {
 
 /** Two people wrote something into one cover, scan or protocol. */
 function joinNotes(merged: ReproductionFicha, { own, servers }: FichaVersions): ReproductionFicha {
-  const crossed = listCrossedTexts(own, servers, { ...FICHA_PARTS, texts: FICHA_PARTS.entries });
+  const crossed = listCrossedTexts(own, servers, { ...FICHA_PARTS, texts: LISTS });
   if (crossed.length === 0) return merged;
   let fieldHlc = merged.fieldHlc ?? {};
   function join<Entry extends { id: string }>(
-    list: 'coberturas' | 'exames' | 'protocolosHormonais',
+    list: (typeof LISTS)[number],
     note: keyof Entry & string,
     [entries, ...versions]: readonly [readonly Entry[], ...(readonly Entry[])[]],
   ): Entry[] {
@@ -106,15 +109,17 @@ function joinNotes(merged: ReproductionFicha, { own, servers }: FichaVersions): 
   return { ...merged, coberturas, exames, protocolosHormonais, fieldHlc };
 }
 
+const TROUBLES = 'parto.intercorrencias';
+
 /** Two people recorded the birth of one foal: each may have seen another trouble. */
 function joinFoalings(merged: ReproductionFicha, { own, servers }: FichaVersions): ReproductionFicha {
   const { parto, fieldHlc = {} } = merged;
-  const isCrossed = listCrossedTexts(own, servers, { ...FICHA_PARTS, texts: ['parto'] }).length > 0;
-  if (!isCrossed || !parto || !own.parto || !servers.parto) return merged;
+  const crossed = listCrossedTexts(own, servers, { ...FICHA_PARTS, texts: ['parto'] });
+  if (!crossed.includes(TROUBLES) || !parto || !own.parto || !servers.parto) return merged;
   const intercorrencias = joinTexts(own.parto.intercorrencias, servers.parto.intercorrencias);
   return {
     ...merged,
     parto: { ...parto, intercorrencias },
-    fieldHlc: stampJoinedPart(fieldHlc, 'parto'),
+    fieldHlc: stampJoinedPart(fieldHlc, TROUBLES),
   };
 }

@@ -281,6 +281,8 @@ function combineEntries(
   second: unknown,
   { takesFirst, isOfLines = false }: { takesFirst: TakesFirst; isOfLines?: boolean | undefined },
 ): unknown {
+  // Of a table that only one of them has, no entry would be left: a mare without a birth would have an empty one.
+  if (first === null || second === null) return takesFirst([path]) ? first : second;
   const [one, other] = [byId(first), byId(second)];
   const isList = Array.isArray(first ?? second);
   // Those of `second` in its order: two devices that merge the same versions must end with the same list.

@@ -4,11 +4,14 @@ import {
   createCoverForm,
   createExamForm,
   createFoalingForm,
+  createProtocolForm,
   type ExamForm,
+  type FoalingForm,
   NOT_IN_FOAL,
   withCover,
   withExam,
   withFoaling,
+  withProtocol,
 } from '@/clinical/model/reproduction-forms.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { type Crossing, done } from './crossing.ts';
@@ -35,6 +38,19 @@ const correctScan =
   (ficha) =>
     withExam(ficha, { ...createExamForm(ficha.exames[0]), ...typed });
 
+const induce: Act = (ficha) => withProtocol(ficha, { ...createProtocolForm(), hormonio: 'hCG' });
+
+/** What people learn of a foal in its first days. */
+const writeOfFoal =
+  (typed: (recorded: FoalingForm) => Partial<FoalingForm>): Act =>
+  (ficha) => {
+    const recorded = createFoalingForm(ficha.parto);
+    return withFoaling(ficha, { ...recorded, ...typed(recorded) });
+  };
+
+const noteTrouble = (trouble: string) =>
+  writeOfFoal(({ intercorrencias }) => ({ intercorrencias: `${intercorrencias}${trouble}\n` }));
+
 const mark =
   (status: ReproductionFicha['status']): Act =>
   (ficha) => ({ ...ficha, status });
@@ -52,6 +68,7 @@ const OF_ANY = {
   coverAndScan: (ficha: ReproductionFicha) => findOvulation(coverNextHeat(ficha)),
   findInFoal: scan({ dataExame: '2026-02-20', presencaEmbriao: true }),
   markHeat: mark('em_estro'),
+  induce,
 };
 
 const OF_COVERED = {
@@ -90,15 +107,36 @@ function crossSeason(begin: readonly Act[], acts: Readonly<Record<string, Act>>)
   };
 }
 
+const OF_FOALED = {
+  ...OF_SCANNED,
+  nameFoal: writeOfFoal(() => ({ potroNome: 'Nuvem' })),
+  weighFoal: writeOfFoal(() => ({ pesoNascimento: '48' })),
+  seeFoalDrink: writeOfFoal(() => ({ colostracao: true, placentaExpelida: true })),
+  noteTrouble: noteTrouble('Placenta retida'),
+  noteOtherTrouble: noteTrouble('Icterícia'),
+};
+
 function describe(ficha: ReproductionFicha): string {
-  const { status, dataCoberturaPrincipal, dataPrevistaParto, coberturas, exames } = ficha;
+  const {
+    status,
+    dataCoberturaPrincipal,
+    dataPrevistaParto,
+    coberturas,
+    exames,
+    protocolosHormonais,
+    parto,
+  } = ficha;
   const carries = isOneOf(NOT_IN_FOAL, status)
     ? ''
     : ` since ${dataCoberturaPrincipal}, due ${dataPrevistaParto}`;
-  return `${status}${carries}, with ${coberturas.length} covers and ${exames.length} scans`;
+  const { potroNome, pesoNascimento, colostracao, placentaExpelida, intercorrencias = '' } = parto ?? {};
+  const foal = [potroNome, pesoNascimento, colostracao, placentaExpelida];
+  const troubles = new Set(intercorrencias.split('\n').sort());
+  const entries = `${coberturas.length} covers, ${exames.length} scans and ${protocolosHormonais.length} protocols`;
+  return `${status}${carries}, with ${entries}, foal: ${[...foal, ...troubles]}`;
 }
 
 export const NEW_SEASONS = crossSeason([], OF_ANY);
 export const COVERED_MARES = crossSeason([OF_ANY.cover], OF_COVERED);
 export const MARES_IN_FOAL = crossSeason([OF_ANY.cover, OF_ANY.findInFoal], OF_SCANNED);
-export const FOALED_MARES = crossSeason([OF_ANY.cover, OF_ANY.findInFoal, OF_SCANNED.foal], OF_SCANNED);
+export const FOALED_MARES = crossSeason([OF_ANY.cover, OF_ANY.findInFoal, OF_SCANNED.foal], OF_FOALED);
