@@ -88,9 +88,16 @@ it.each([
   [{ resultado: 'positivo' }, { resultado: 'inconclusivo' }, 'vazia'],
   [{}, { tamanhoEmbriao: '14,5' }, 'gestante'],
   [{ tamanhoEmbriao: '14,5' }, { resultado: 'negativo' }, 'vazia'],
+  [{ resultado: 'inconclusivo' }, { tamanhoEmbriao: '9,5' }, 'vazia'],
 ])('has an exam that found %j at first, and then %j, make the mare %s', (first, then, status) => {
   const form = { ...createExamForm(), ...withFindings(createExamForm(), first) };
   expect(withExam(empty, { ...form, ...withFindings(form, then) }).status).toBe(status);
+});
+
+it('makes a mare pregnant once the scan is "Positivo" whose measured embryo an earlier program left unticked', () => {
+  const kept = { ...createExamForm(), tamanhoEmbriao: '14' };
+  const corrected = { ...kept, ...withFindings(kept, { resultado: 'positivo' }) };
+  expect(withExam(empty, corrected).status).toBe('gestante');
 });
 
 it('counts a mare due today as foaling soon until she has foaled or lost her foal, and her gestation up to that day', () => {

@@ -244,15 +244,19 @@ export function withFindings(
   typed: ExamForm,
   change: Partial<Pick<ExamForm, 'resultado' | 'tamanhoEmbriao'>>,
 ): Partial<ExamForm> {
-  const found = findingsOf(typed);
-  const isAsFound = typed.presencaEmbriao === found.presencaEmbriao && typed.gemelar === found.gemelar;
-  return { ...change, ...(isAsFound && findingsOf({ ...typed, ...change })) };
+  const isAsFound = (found: ReturnType<typeof findingsOf>) =>
+    typed.presencaEmbriao === found.presencaEmbriao && typed.gemelar === found.gemelar;
+  // Earlier programs kept a measured embryo without its tick: put right as "Positivo", its scan left the mare "Coberta".
+  const isKeptUnticked =
+    change.resultado !== undefined && isAsFound(findingsOf({ ...typed, tamanhoEmbriao: '' }));
+  const isFollowed = isKeptUnticked || isAsFound(findingsOf(typed));
+  return { ...change, ...(isFollowed && findingsOf({ ...typed, ...change })) };
 }
 
 function findingsOf({ resultado, tamanhoEmbriao }: ExamForm) {
   const gemelar = resultado === 'gemelar';
-  // One that is being lost is measured, too.
-  const isMeasured = (parseLocaleDecimal(tamanhoEmbriao) ?? 0) > 0 && resultado !== 'negativo';
+  // One that is being lost is measured, too, and so is what may be a cyst.
+  const isMeasured = (parseLocaleDecimal(tamanhoEmbriao) ?? 0) > 0 && resultado === 'pendente';
   return { presencaEmbriao: gemelar || resultado === 'positivo' || isMeasured, gemelar };
 }
 
