@@ -142,10 +142,10 @@ describe('one payment', () => {
     ];
     const form = changes.reduce(changeFinalizeForm, createFinalizeForm());
     const bill = { ...NOTHING_PAID, total: 100 };
-    expect(buildFinalizePlan(form, bill, [], new Date().toISOString())).toMatchObject({
-      openAmount: 100,
-      installments: [{ dueAt: firstDueAt }],
-    });
+    const planOf = (typed: FinalizeForm) => buildFinalizePlan(typed, bill, [], new Date().toISOString());
+    expect(planOf(form)).toMatchObject({ openAmount: 100, installments: [{ dueAt: firstDueAt }] });
+    // The arrow keys pass by the debit card on their way from the credit card to the cheque.
+    expect(planOf(changeFinalizeForm(form, { method: 'check' }))).toMatchObject({ receivedNow: 100 });
   });
 
   it('leaves it to the method to settle where nobody said more', () => {

@@ -118,10 +118,6 @@ export function changeFinalizeForm(form: FinalizeForm, change: Partial<FinalizeF
       receivesNow: change.paymentType === 'cash_sale' || form.receivedPart !== null,
     }),
     ...(change.receivesNow !== undefined && { receivedPart: null }),
-    // Ticked for a card, a PIX of next week would count as received, with no checkbox left to untick.
-    ...(change.method &&
-      form.receivedPart === null &&
-      isLeftToMethod({ ...form, ...change }) && { receivesNow: false }),
     ...change,
   };
   // A date that somebody typed stays.
@@ -159,8 +155,10 @@ export function hasSeveralInstallments({ billingType, installmentsCount }: Final
   return billingType !== 'single' && installmentsCount > 1;
 }
 
-export function isReceivedNow({ receivesNow, paymentType }: FinalizeForm): boolean {
-  return receivesNow || paymentType === 'cash_sale';
+/** Ticked for a card, a PIX of next week would count as received, with no checkbox left to untick. */
+export function isReceivedNow(form: FinalizeForm): boolean {
+  const { receivesNow, receivedPart, paymentType } = form;
+  return paymentType === 'cash_sale' || (receivesNow && (receivedPart !== null || !isLeftToMethod(form)));
 }
 
 export function wasOwed({ agreed }: FinalizeForm): boolean {
