@@ -13,8 +13,9 @@ import { PRODUCTS } from './crossed-records/products.ts';
 import { FICHAS, SERVICES, SUPPLIERS } from './crossed-records/registries.ts';
 import { SALES } from './crossed-records/sales.ts';
 import { COVERED_MARES, FOALED_MARES, MARES_IN_FOAL, NEW_SEASONS } from './crossed-records/seasons.ts';
-import { ADMISSIONS, STAYS } from './crossed-records/stays.ts';
+import { ADMISSIONS, BILLED_STAYS, ENDED_STAYS, STAYS } from './crossed-records/stays.ts';
 import { VACCINATIONS } from './crossed-records/vaccinations.ts';
+import { VISITS } from './crossed-records/visits.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -31,6 +32,8 @@ const CROSSINGS: Readonly<Record<string, Crossing>> = {
   day: DAYS,
   admission: ADMISSIONS,
   stay: STAYS,
+  'billed stay': BILLED_STAYS,
+  'ended stay': ENDED_STAYS,
   'new order': NEW_ORDERS,
   'sent order': SENT_ORDERS,
   appointment: APPOINTMENTS,
@@ -47,6 +50,7 @@ const CROSSINGS: Readonly<Record<string, Crossing>> = {
   'mare in foal': MARES_IN_FOAL,
   'foaled mare': FOALED_MARES,
   vaccination: VACCINATIONS,
+  visit: VISITS,
 };
 
 const ALL = Object.entries(CROSSINGS).flatMap(([kind, crossing]) =>

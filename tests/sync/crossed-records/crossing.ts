@@ -1,3 +1,4 @@
+import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { asPlainObject, type PlainObject } from '@/lib/values.ts';
 import { aClient, anEncounter, anEncounterItem, aUserWho } from '../../support/records.ts';
@@ -65,6 +66,21 @@ export async function openVisit(
   const item = anEncounterItem({ encounterId: visit.id, unitPrice: price, totalPrice: price });
   await done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
 }
+
+/** As its form is saved, with this typed into it. */
+export const saveVisit =
+  (
+    typed: Partial<EncounterForm> | ((opened: EncounterForm) => Partial<EncounterForm>),
+    boosters: Readonly<Record<string, string>> = {},
+  ): Work =>
+  async ({ container }, encounterId) => {
+    const opened = encounterToForm((await container.encounters.getById(encounterId)) ?? anEncounter());
+    const changes = typeof typed === 'function' ? typed(opened) : typed;
+    const edited = { opened, typed: Object.assign({}, opened, changes) };
+    const rights = { ...BY, actorRoleCodes: [], hasFreshReauth: false, vaccinatedBy: null, kmRate: 0 };
+    const { saveEncounter } = container.encounterWorkspace;
+    await done(saveEncounter.execute({ ...rights, encounterId, edited, boosters }));
+  };
 
 /** A visit of this price and its bill; gives the bill's id. */
 export async function billVisit(

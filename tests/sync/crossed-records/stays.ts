@@ -1,11 +1,19 @@
 import { isAdmittedTwice } from '@/clinical/model/hospitalization.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
+import type { TaskDetails } from '@/clinical/model/stay-acts.ts';
 import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { DEFAULT_BEDS, DEFAULT_WARDS } from '@/clinical/model/wards.ts';
+import { isKeyOf } from '@/lib/stored-values.ts';
 import { anEncounter } from '../../support/records.ts';
 import { addClient, BY, type Crossing, done, inTurn, type Program, USER, type Work } from './crossing.ts';
 
 const DOSES = ['morning', 'evening'];
+
+const dose = (title: string, productId?: string): TaskDetails => ({
+  productId,
+  ...{ type: 'medication', title, instructions: '', assignedTo: '', dueAt: '2026-03-10T15:00:00.000Z' },
+  ...{ billable: true, inventoryTracked: false, unitPrice: 10 },
+});
 
 const admit: Work = async ({ container }, animalId) => {
   // Nobody signs in to these devices.
@@ -78,36 +86,57 @@ const bill: Work = async ({ container }, encounterId) => {
   await done(finalizeEncounter.execute({ ...BY, ...terms, encounterId, installments }));
 };
 
+const SUMMARIES = { discharge: 'Bem', amend: 'Bem, mancando', amendToo: 'Bem. Repouso' };
+
+const discharge =
+  (summary: string): Work =>
+  async (program, id) => {
+    const { hospitalizations, stayBilling } = program.container;
+    await done(hospitalizations.discharge((await findStay(program, id)).id, summary));
+    await stayBilling.recoverCharges(await findStay(program, id));
+  };
+
+const reopen: Work = async ({ container }, encounterId) => {
+  const reason = 'Mais uma dose';
+  const { transitionEncounterStatus } = container.encountersUseCases;
+  await done(transitionEncounterStatus.execute({ ...BY, encounterId, target: 'in_progress', reason }));
+  const visit = { id: encounterId, clientId: `client ${encounterId}` };
+  await container.stayBilling.recoverReopened(visit, container.hospitalizations.pages());
+};
+
+/** Also once the visit is billed, or the animal has left. */
+const OF_ANY: Readonly<Record<string, Work>> = {
+  ...Object.fromEntries(DOSES.map((title) => [title, give(title)])),
+  cancel: ({ container }, encounterId) =>
+    done(container.encountersUseCases.cancelEncounter.execute({ ...BY, encounterId, reason: 'Engano' })),
+  async note(program, id) {
+    const { id: stayId } = await findStay(program, id);
+    await done(program.container.hospitalizations.addNote(stayId, { author: 'Ana', text: 'Comeu' }));
+  },
+};
+
 export const STAYS: Crossing = {
   async begin(program, id) {
     await addClient(program, `client ${id}`, 'Ana');
     const visit = { id, clientId: `client ${id}`, clientName: 'Ana', encounterNumber: id };
     await program.records.encounters.change(id, () => anEncounter({ ...visit, animalIds: [id] }));
     await admit(program, id);
-    const tasks = [...DOSES, 'first'].map((title) => ({
-      ...{ type: 'medication', title, instructions: '', assignedTo: '', dueAt: '2026-03-10T15:00:00.000Z' },
-      ...{ billable: true, inventoryTracked: false, unitPrice: 10 },
-    })) as Parameters<typeof program.container.hospitalizations.addTasks>[1];
+    await program.records.products.change(id, () => program.aProduct({ id, name: 'Flunixina' }));
+    const tasks = [...DOSES, 'first'].map((title) => dose(title, id));
     await done(program.container.hospitalizations.addTasks((await findStay(program, id)).id, tasks));
     await give('first')(program, id);
   },
   works: {
-    ...Object.fromEntries(DOSES.map((title) => [title, give(title)])),
-    cancel: ({ container }, encounterId) =>
-      done(container.encountersUseCases.cancelEncounter.execute({ ...BY, encounterId, reason: 'Engano' })),
-    bill,
-    async discharge(program, id) {
-      const { id: stayId } = await findStay(program, id);
-      await done(program.container.hospitalizations.discharge(stayId, 'Bem'));
-    },
+    ...{ ...OF_ANY, bill },
+    discharge: discharge(SUMMARIES.discharge),
     ...{ reduce: order({ doseText: '5 ml' }), postpone: order({ instructions: 'Só depois da radiografia' }) },
     callOff: inTheEvening((stays, ...ids) => stays.cancelTask(...ids)),
     measure: inTheEvening((stays, stayId) =>
       stays.recordReading(stayId, { recordedBy: 'Ana', temperatureC: 39.5 }),
     ),
-    async note(program, id) {
+    async order(program, id) {
       const { id: stayId } = await findStay(program, id);
-      await done(program.container.hospitalizations.addNote(stayId, { author: 'Ana', text: 'Comeu' }));
+      await done(program.container.hospitalizations.addTasks(stayId, [dose('night')]));
     },
   },
   async findWrong(program, { id, office, stable }) {
@@ -129,19 +158,43 @@ export const STAYS: Crossing = {
       found.push(`${stay.vitalSigns.length} readings`);
     if (stay.chargeCaptures.length !== given.length)
       found.push(`${stay.chargeCaptures.length} doses captured instead of ${given.length}`);
-    if (did.includes('discharge') && stay.status !== 'discharged') found.push('it is back in its stall');
+    if (did.some((work) => isKeyOf(SUMMARIES, work)) && stay.status !== 'discharged')
+      found.push('it is back in its stall');
+    const notes = stay.clinicalNotes.map(({ text }) => text);
+    for (const work of did)
+      if (isKeyOf(SUMMARIES, work) && !notes.includes(SUMMARIES[work]))
+        found.push(`"${SUMMARIES[work]}" is lost`);
+    if (did.includes('order') && !stay.treatmentTasks.some(({ title }) => title === 'night'))
+      found.push('the order is lost');
     if (did.includes('note') && !JSON.stringify(stay.clinicalNotes).includes('Comeu')) found.push('no note');
 
     const visit = await container.encounters.getById(id);
     const charges = (await container.charges.listByEncounter(id)).filter(
       ({ status }) => status !== 'cancelled',
     );
+    const items = visit?.status === 'cancelled' ? [] : await container.encounterItems.listByEncounter(id);
+    const stock = (await container.products.getById(id))?.stockQuantity;
+    if (stock !== 0 - items.length) found.push(`${stock} in stock after ${items.length} doses`);
     const billed = charges.reduce((sum, { totalAmount }) => sum + totalAmount, 0);
     const isOpen = visit?.status === 'in_progress';
     if (!isOpen && billed !== given.length * 10 && !(await container.stayBilling.findUnbilled(stay)))
       found.push(`of ${given.length} doses R$ ${billed} were billed, and nobody is told`);
     return found;
   },
+};
+
+/** The visit was billed while the animal stayed on. */
+export const BILLED_STAYS: Crossing = {
+  ...STAYS,
+  begin: inTurn(STAYS.begin, bill),
+  works: { ...OF_ANY, reopen, billAgain: inTurn(reopen, bill), discharge: discharge(SUMMARIES.discharge) },
+};
+
+/** What was done before is written down later. */
+export const ENDED_STAYS: Crossing = {
+  ...STAYS,
+  begin: inTurn(STAYS.begin, discharge(SUMMARIES.discharge)),
+  works: { ...OF_ANY, bill, amend: discharge(SUMMARIES.amend), amendToo: discharge(SUMMARIES.amendToo) },
 };
 
 /** Two people take in one animal: one of the stays has to end. */

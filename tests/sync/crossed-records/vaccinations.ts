@@ -1,8 +1,16 @@
 import { type VaccineForm, vaccineFormFromRecord } from '@/clinical/model/vaccine.ts';
-import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { anAnimal, anEncounter, anEncounterItem } from '../../support/records.ts';
-import { addClient, BY, type Crossing, done, findLostWords, type Program, type Work } from './crossing.ts';
+import {
+  addClient,
+  BY,
+  type Crossing,
+  done,
+  findLostWords,
+  type Program,
+  saveVisit,
+  type Work,
+} from './crossing.ts';
 
 /** What people correct in the animal's history. */
 const CORRECTIONS = {
@@ -33,17 +41,6 @@ const correct =
     await done(program.container.vacinasUseCases.saveVaccineRecord.execute(known));
   };
 
-const saveVisit =
-  (typed: Partial<EncounterForm>, nextBoosterAt?: string): Work =>
-  async ({ container }, encounterId) => {
-    const opened = encounterToForm((await container.encounters.getById(encounterId)) ?? anEncounter());
-    const edited = { opened, typed: Object.assign({}, opened, typed) };
-    const rights = { ...BY, actorRoleCodes: [], hasFreshReauth: false, vaccinatedBy: null, kmRate: 0 };
-    const boosters = nextBoosterAt ? { [vaccinationOf(encounterId)]: nextBoosterAt } : {};
-    const { saveEncounter } = container.encounterWorkspace;
-    await done(saveEncounter.execute({ ...rights, encounterId, edited, boosters }));
-  };
-
 /** What is done to the visit that the vaccination belongs to. */
 const OF_VISIT = {
   write: saveVisit({ 'clinicalRecord.anamnesis': 'Mancando' }),
@@ -71,7 +68,7 @@ export const VACCINATIONS: Crossing = {
     const line = { id: lineOf(id), encounterId: id, animalId: id, catalogItemId: id, saleUnit: 'mL' };
     const item = anEncounterItem({ ...line, type: 'product', unitPrice: 50, totalPrice: 50 });
     await done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
-    await saveVisit({}, '2027-03-10')(program, id);
+    await saveVisit({}, { [vaccinationOf(id)]: '2027-03-10' })(program, id);
   },
   works: {
     ...Object.fromEntries(Object.entries(CORRECTIONS).map(([name, changes]) => [name, correct(changes)])),
