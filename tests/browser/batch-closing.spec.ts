@@ -67,6 +67,7 @@ test("a farm's month is closed in one batch without a network, and another devic
   await review.getByLabel('Tipo de desconto').selectOption('percent');
   await review.getByLabel('Desconto (%)').fill('10');
   await review.getByLabel('Motivo do desconto').fill('Pacote mensal');
+  await review.getByLabel('Condição de pagamento').fill('Entrada no leilão');
   await review.getByLabel('Tipo de cobrança').selectOption('installment');
   await review.getByLabel('Quantidade de parcelas').fill('3');
   await expect(review.getByLabel('Valor da parcela 3')).toHaveValue('270,00');
@@ -79,6 +80,9 @@ test("a farm's month is closed in one batch without a network, and another devic
   await synchronize(office);
   await synchronize(reception);
   await expect(reception.getByRole('checkbox', { name: /^Selecionar atendimento/ })).toHaveCount(2);
+  await reception.getByRole('button', { name: 'Abrir módulo Contas a Receber' }).click();
+  await reception.getByRole('button', { name: /^Abrir detalhes da cobrança/ }).click();
+  await expect(reception.getByText('Entrada no leilão')).toBeVisible();
 });
 
 test('two windows that close the same visits make one batch', async ({ browser, baseURL }) => {

@@ -14,6 +14,7 @@ export interface BatchVisit {
   itemCount: number;
   /** Corrected while the batch was closed elsewhere, it is another client's than the one who is billed; empty otherwise. */
   otherClientName: string;
+  paymentCondition: string;
 }
 
 /** A charge as people work on it. */
@@ -29,6 +30,8 @@ export interface ReceivableDetail {
   batch: { batchClose: BatchClose; visits: BatchVisit[] } | null;
   /** The day of its first visit; empty where none is known. */
   visitedAt: string;
+  /** As somebody worded it while closing: "entrada no leilão". */
+  paymentCondition: string;
 }
 
 /** "LOTE-2026-7QX2", or how people call the visit. */

@@ -1,3 +1,4 @@
+import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { localDateOf } from '@/lib/dates.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
@@ -71,7 +72,7 @@ export class ReceivablesReader {
       batchClose && isInForce(batchClose)
         ? { batchClose, visits: await this.listBatchVisits(batchClose) }
         : null;
-    const visits = batch?.visits ?? (visit ? [visit] : []);
+    const visits = batch?.visits ?? (visit ? [{ ...visit, paymentCondition: conditionOf(visit) }] : []);
     const [visitedAt = ''] = visits.map(({ encounterDate }) => localDateOf(encounterDate)).sort();
     return {
       row: buildReceivableRow(balance, visit),
@@ -81,6 +82,7 @@ export class ReceivablesReader {
       clientCredits: await this.stores.clientCredits.listByClient(clientId),
       batch,
       visitedAt,
+      paymentCondition: visits.find((each) => each.paymentCondition)?.paymentCondition ?? '',
     };
   }
 
@@ -145,7 +147,11 @@ export class ReceivablesReader {
         const { id, encounterNumber, encounterDate, animalNames } = nameAnimals(visit, nameAnimal);
         const items = await this.stores.encounterItems.listByEncounter(id);
         const otherClientName = visit.clientId === clientId ? '' : visit.clientName;
-        return { id, encounterNumber, encounterDate, animalNames, itemCount: items.length, otherClientName };
+        return {
+          ...{ id, encounterNumber, encounterDate, animalNames, otherClientName },
+          itemCount: items.length,
+          paymentCondition: conditionOf(visit),
+        };
       }),
     );
   }
@@ -167,6 +173,10 @@ export class ReceivablesReader {
         buildReceivableRow(balanceOfCharge(records), nameOf(records.charge.encounterId ?? '')),
       );
   }
+}
+
+function conditionOf({ financialSnapshot }: Encounter): string {
+  return financialSnapshot?.paymentCondition ?? '';
 }
 
 function idsOf(charges: readonly Charge[], field: 'encounterId' | 'batchCloseId'): string[] {

@@ -27,6 +27,7 @@ it('lists what was received, and neither a payment that was taken back nor its r
       clientCredits: [],
       batch: null,
       visitedAt: '',
+      paymentCondition: '',
     },
     company: createDefaultCompanyProfile(),
     issuerName: 'Ana Souza',

@@ -1,3 +1,4 @@
+import { AT_ONCE } from '@/encounters/workspace/model/finalize-plan.ts';
 import { formatDueDay } from '@/finance/model/installment-texts.ts';
 import { nameCharge, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { RECEIVABLE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';
@@ -14,7 +15,7 @@ interface ChargeFactsProps {
 }
 
 export function ChargeFacts({ detail, creditAmount }: ChargeFactsProps) {
-  const { row, charge } = detail;
+  const { row, charge, paymentCondition } = detail;
   const due = formatDueDay(row.dueAt);
   return (
     <div className="charge-facts">
@@ -44,6 +45,12 @@ export function ChargeFacts({ detail, creditAmount }: ChargeFactsProps) {
         <p className="charge-facts__line">
           <span>Haver gerado (crédito ao cliente)</span>
           {formatCurrencyBRL(creditAmount)}
+        </p>
+      )}
+      {paymentCondition && paymentCondition !== AT_ONCE && (
+        <p className="charge-facts__line">
+          <span>Condição de pagamento</span>
+          {paymentCondition}
         </p>
       )}
       {charge.notes && (
