@@ -229,6 +229,7 @@ test("a supplier's bill is entered, and settled in two parts by two people", asy
     await rowOn(device).getByRole('button', { name: 'Registrar baixa' }).click();
     await device.getByLabel('Valor pago (R$)').fill('500');
   }
+  await owner.getByLabel('Observações').fill('Cheque 850012');
   await press(owner, 'Confirmar baixa');
   await expect(rowOn(owner)).toContainText('Parcial');
   await synchronize(owner);
@@ -237,6 +238,7 @@ test("a supplier's bill is entered, and settled in two parts by two people", asy
   await page.getByLabel('Valor pago (R$)').fill('1000');
   await press(page, 'Confirmar baixa');
   await expect(rowOn(page)).toContainText('Pago');
+  await expect(page.getByText('Cheque 850012')).toBeVisible();
 });
 
 test('an invoice is drafted, refused, authorised and cancelled; nothing keeps the password', async ({

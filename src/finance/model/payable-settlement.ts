@@ -59,7 +59,7 @@ export function buildSettledPayableTitle(
   const paidAmount = fromCents(toCents(title.paidAmount) + toCents(amount));
   const paidAt = toReceivedAtTimestamp(form.receivedAt, now);
   const settlement: PayableSettlement = {
-    ...{ id: createId('settlement'), amount, paidAt, method: form.method },
+    ...{ id: createId('settlement'), amount, paidAt, method: form.method, notes: form.notes.trim() },
     previousPaidAt: title.lastPaymentAt,
   };
   return {

@@ -79,6 +79,8 @@ export interface PayableSettlement {
   /** Earlier programs kept the day and method of the last payment alone. */
   paidAt?: string;
   method?: string;
+  /** Earlier programs kept those of the last payment alone. */
+  notes?: string;
   /** The last payment before this one: where the title lists it without a day, it stays in its month. */
   previousPaidAt?: string | null;
 }

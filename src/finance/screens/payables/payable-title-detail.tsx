@@ -3,7 +3,11 @@ import { formatDueDay } from '@/finance/model/installment-texts.ts';
 import { namePayable } from '@/finance/model/payable-list.ts';
 import { payableOpenBalance } from '@/finance/model/payable-settlement.ts';
 import { isUnsettled, mayCancelPayable } from '@/finance/model/payable-status.ts';
-import { PAYABLE_PAYMENT_METHODS, type PayableTitle } from '@/finance/model/payable-title.ts';
+import {
+  PAYABLE_PAYMENT_METHODS,
+  type PayableSettlement,
+  type PayableTitle,
+} from '@/finance/model/payable-title.ts';
 import { formatCurrencyBRL, formatDateBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import { isKeyOf } from '@/lib/stored-values.ts';
 import { Button, Fact, Facts, SurfaceCard } from '@/ui/index.ts';
@@ -11,6 +15,7 @@ import { PayableDueDate, PayableStatusBadge } from './payables-worklist.tsx';
 import type { Payables } from './use-payables.ts';
 
 export function PayableTitleDetail({ title, screen }: { title: PayableTitle; screen: Payables }) {
+  const { settlements = [] } = title;
   return (
     <div className="payable-detail">
       <Card
@@ -55,6 +60,9 @@ export function PayableTitleDetail({ title, screen }: { title: PayableTitle; scr
           'Chave/origem': title.sourceKey || MISSING_VALUE,
           Observações: title.notes || 'Sem observações.',
           'Última baixa registrada': <LastPayment {...title} />,
+          ...(settlements.length > 1 && {
+            'Todas as baixas': settlements.map((each) => <Settlement key={each.id} {...each} />),
+          }),
           'Criado em': formatDateBR(title.createdAt),
           'Atualizado em': formatDateBR(title.updatedAt),
         }}
@@ -65,15 +73,25 @@ export function PayableTitleDetail({ title, screen }: { title: PayableTitle; scr
 
 function LastPayment({ lastPaymentAt, lastPaymentMethod, lastPaymentNotes }: PayableTitle) {
   if (!lastPaymentAt) return 'Nenhuma baixa registrada.';
-  const method = isKeyOf(PAYABLE_PAYMENT_METHODS, lastPaymentMethod)
-    ? PAYABLE_PAYMENT_METHODS[lastPaymentMethod]
-    : lastPaymentMethod;
   return (
     <>
-      {[formatDateBR(lastPaymentAt), method].filter(Boolean).join(' • ')}
+      {joinPresent([formatDateBR(lastPaymentAt), nameMethod(lastPaymentMethod)], ' • ')}
       {lastPaymentNotes && <span className="muted">{lastPaymentNotes}</span>}
     </>
   );
+}
+
+function Settlement({ amount, paidAt = '', method = '', notes }: PayableSettlement) {
+  const facts = [paidAt && formatDateBR(paidAt), nameMethod(method), formatCurrencyBRL(amount)];
+  return (
+    <p>
+      {joinPresent(facts, ' • ')} {notes && <span className="muted">{notes}</span>}
+    </p>
+  );
+}
+
+function nameMethod(method: string | null): string | null {
+  return isKeyOf(PAYABLE_PAYMENT_METHODS, method) ? PAYABLE_PAYMENT_METHODS[method] : method;
 }
 
 interface CardProps {
