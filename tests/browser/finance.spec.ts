@@ -264,6 +264,7 @@ test('an invoice is drafted, refused, authorised and cancelled; nothing keeps th
     .getByRole('row')
     .filter({ hasText: 'Ana Souza' });
   await expect(note).toContainText('Rascunho');
+  await expect(page.getByRole('main').getByText('Consulta clínica')).toBeVisible();
 
   const transmit = async () => {
     await page.getByLabel('Senha do certificado').last().fill(CERTIFICATE_PASSWORD);

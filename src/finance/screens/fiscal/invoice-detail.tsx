@@ -1,7 +1,11 @@
+import { useCallback } from 'react';
+import { useLiveQuery } from '@/app/live-query.ts';
+import { notasFiscaisItemsRepository } from '@/container/index.ts';
 import type { NotaFiscal } from '@/finance/model/fiscal.ts';
+import { formatFiscalRate } from '@/finance/model/fiscal-config-form.ts';
 import { formatMonth, nameNote } from '@/finance/model/nota-fiscal-list.ts';
 import { canTransmitNote } from '@/finance/model/nota-fiscal-rules.ts';
-import { formatCurrencyBRL, formatDateBR, MISSING_VALUE } from '@/lib/formats.ts';
+import { formatCurrencyBRL, formatDateBR, joinPresent, MISSING_VALUE } from '@/lib/formats.ts';
 import {
   ActionBar,
   Badge,
@@ -39,6 +43,11 @@ export function InvoiceDetail({ nota, screen }: { nota: NotaFiscal | undefined; 
           <Fact label="Protocolo">{nota.protocolo || MISSING_VALUE}</Fact>
           <Fact label="Código de verificação">{nota.codigoVerificacao || MISSING_VALUE}</Fact>
           <Fact label="NFS-e">{nota.nfseNumero || MISSING_VALUE}</Fact>
+          <Fact label="Alíquota ISS">{`${formatFiscalRate(nota.aliquotaIss)}%`}</Fact>
+          <Fact label="Discriminação">
+            <ServiceText notaId={nota.id} />
+          </Fact>
+          <Fact label="Observações">{nota.observacoes || MISSING_VALUE}</Fact>
         </Facts>
         {nota.motivoRejeicao && <Badge tone="danger">{nota.motivoRejeicao}</Badge>}
       </SurfaceCard>
@@ -75,6 +84,13 @@ export function InvoiceDetail({ nota, screen }: { nota: NotaFiscal | undefined; 
       </SurfaceCard>
     </div>
   );
+}
+
+/** What the municipality gets to read, to be checked before it is sent. */
+function ServiceText({ notaId }: { notaId: string }) {
+  const readItems = useCallback(() => notasFiscaisItemsRepository.listByNota(notaId), [notaId]);
+  const { result: items = [] } = useLiveQuery(readItems);
+  return joinPresent(items.map(({ discriminacao }) => discriminacao)) || MISSING_VALUE;
 }
 
 export function CertificatePasswordField({ screen }: { screen: Invoices }) {
