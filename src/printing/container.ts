@@ -37,7 +37,7 @@ export function buildPrintingUseCases(
   return {
     attachmentContents,
     attachmentPreparation,
-    encounterPrinting: new EncounterPrinting({ ...shared, users: stores.users }),
+    encounterPrinting: new EncounterPrinting(shared),
     batchDossierPrinting: new BatchDossierPrinting({
       ...shared,
       stores,

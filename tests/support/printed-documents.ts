@@ -120,7 +120,7 @@ function printDossier(visits: readonly Visit[]): string {
     })),
     balance: balanceOfCharge({ charge, installments, payments: [], credits: [] }, TODAY),
     company: aCompany(),
-    printedBy: { fullName: 'Marina Prado Leite', crmv: 'CRMV-SP 23456' },
+    printedBy: { userId: 'user_marina', fullName: 'Marina Prado Leite', crmv: 'CRMV-SP 23456' },
     kmRate: 2.8,
     creditGenerated: 0,
     settlement: NOTHING_PAID,

@@ -23,7 +23,7 @@ const DOSSIER_WINDOW_FEATURES = 'width=980,height=760,scrollbars=yes';
 
 export interface DossierPrintRequest {
   batchCloseId: string;
-  printedBy?: Omit<PrintSigner, 'userId'> | undefined;
+  printedBy?: PrintSigner | undefined;
 }
 
 export interface BatchDossierPrintingDependencies {
@@ -53,19 +53,19 @@ export class BatchDossierPrinting {
         'Preparando dossiê consolidado do lote, incluindo atendimentos e anexos.',
       );
     }
-    const input = await this.load(asked).catch((error: unknown) => {
+    const input = await this.load(asked, printedBy).catch((error: unknown) => {
       showFailure(printWindow, 'o fechamento em lote', error);
       throw error;
     });
     try {
-      await this.print({ ...input, printedBy }, printWindow);
+      await this.print(input, printWindow);
     } catch (error) {
       const detail = showFailure(printWindow, 'o fechamento em lote', error);
       throw new Error(`print_batch_close_failed:${detail}`, { cause: error });
     }
   }
 
-  private async load(asked: BatchClose): Promise<BatchCloseDossierInput> {
+  private async load(asked: BatchClose, printedBy: PrintSigner | undefined): Promise<BatchCloseDossierInput> {
     const { records, debts, stores, reloadCompanyProfile } = this.deps;
     const batchClose = await records.resolveCurrentBatchClose(asked);
     const charge = batchClose.chargeId ? await stores.charges.getById(batchClose.chargeId) : undefined;
@@ -78,8 +78,13 @@ export class BatchDossierPrinting {
       details.map(({ encounter }) => encounter),
       account ?? null,
     );
+    const areOfAnotherVet = await Promise.all(
+      visits.map((visit) => records.isVisitOfAnotherVet(visit, printedBy)),
+    );
     return {
       batchClose,
+      printedBy,
+      isVisitOfAnotherVet: areOfAnotherVet.includes(true),
       encounterDetails: details
         .map((detail, index) => ({ ...detail, encounter: visits[index] ?? detail.encounter }))
         .sort((a, b) => compareCodeUnits(a.encounter.encounterDate, b.encounter.encounterDate)),

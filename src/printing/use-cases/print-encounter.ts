@@ -1,4 +1,3 @@
-import { isNonBlankText } from '@/lib/values.ts';
 import { isNativePlatform } from '@/platform/native/bridge.ts';
 import {
   NO_WINDOW_MESSAGE,
@@ -6,7 +5,6 @@ import {
   sharePdfFromHtml,
   showPrintPreparing,
 } from '@/platform/printing.ts';
-import type { Stores } from '@/store/types.ts';
 import { buildEncounterPrintFileName } from '../model/document-names.ts';
 import { resolvePrintDocumentType } from '../model/document-types.ts';
 import { buildEncounterPrintHtml } from '../model/encounter-document/encounter-page.ts';
@@ -26,7 +24,6 @@ export interface EncounterPrintingDependencies {
   attachments: AttachmentPreparation;
   records: PrintRecords;
   debts: CurrentDebts;
-  users: Pick<Stores['users'], 'getById'>;
 }
 
 export class EncounterPrinting {
@@ -76,23 +73,15 @@ export class EncounterPrinting {
   }
 
   private async complete(input: EncounterPrintInput): Promise<EncounterPrintInput> {
-    const { encounter } = input;
+    const { encounter, printedBy } = input;
     const { records, debts } = this.deps;
     const [isConfirmed, current, isVisitOfAnotherVet] = await Promise.all([
       records.isEncounterNumberConfirmed(encounter.id),
       debts.withCurrentDebt(encounter),
-      this.isVisitOfAnotherVet(input),
+      records.isVisitOfAnotherVet(encounter, printedBy),
     ]);
     const named = await records.withPresentNames(current);
     return { ...input, encounter: named, numberIsProvisional: !isConfirmed, isVisitOfAnotherVet };
-  }
-
-  /** Also when that veterinarian has left the clinic, and the screen no longer knows them. */
-  private async isVisitOfAnotherVet({ encounter, printedBy }: EncounterPrintInput): Promise<boolean> {
-    const responsibleId = encounter.responsibleUserId.trim();
-    if (responsibleId === '' || responsibleId === printedBy?.userId) return false;
-    const responsible = await this.deps.users.getById(responsibleId);
-    return isNonBlankText(responsible?.crmv);
   }
 }
 

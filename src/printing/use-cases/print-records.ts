@@ -11,6 +11,7 @@ import { nameAnimals, nameFrom } from '@/patients/model/animal-names.ts';
 import { isLinkedToServer } from '@/platform/device-values.ts';
 import type { Stores } from '@/store/types.ts';
 import type { EncounterPrintDetail } from '../model/batch-dossier/dossier-facts.ts';
+import type { PrintSigner } from '../model/print-signer.ts';
 
 const MAX_BATCH_REPLACEMENT_HOPS = 5;
 
@@ -93,6 +94,14 @@ export class PrintRecords {
   async withPresentNames(encounter: Encounter): Promise<Encounter> {
     const animals = await this.stores.animals.getMany(encounter.animalIds);
     return nameAnimals(encounter, nameFrom(animals.values()));
+  }
+
+  /** Also when that veterinarian has left the clinic, and the screen no longer knows them. */
+  async isVisitOfAnotherVet(encounter: Encounter, printedBy: PrintSigner | undefined): Promise<boolean> {
+    const responsibleId = encounter.responsibleUserId.trim();
+    if (responsibleId === '' || responsibleId === printedBy?.userId) return false;
+    const responsible = await this.stores.users.getById(responsibleId);
+    return isNonBlankText(responsible?.crmv);
   }
 
   async loadAccount(charge: Charge): Promise<ChargeAccount> {

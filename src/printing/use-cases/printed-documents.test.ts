@@ -255,6 +255,17 @@ it('lets nobody sign as a veterinarian who is none, or is not the visit’s', as
   vi.spyOn(clinic.users, 'getById').mockResolvedValue({ crmv: 'CRMV-SP 1' } as never);
   await print(anEncounter({ responsibleUserId: 'user_gone' }), { printedBy: ANA });
   expect(readPaper()).not.toContain(vet);
+
+  const visits = [await aBilledVisit({ responsibleUserId: ANA.userId })];
+  const printDossier = async () => {
+    const { id: batchCloseId } = await aClosedBatch(visits);
+    await clinic.batchDossierPrinting.orchestrateBatchCloseDossierPrint({ batchCloseId, printedBy: ANA });
+  };
+  await printDossier();
+  expect(readPaper()).toContain(vet);
+  visits.push(await aBilledVisit({ responsibleUserId: 'user_gone' }));
+  await printDossier();
+  expect(readPaper()).not.toContain(vet);
 });
 
 it('marks a number as provisional only on the device that gave it, until the server has seen it', async () => {

@@ -18,7 +18,7 @@ export function useBatchReport(failed: FailureText = describeFailure): BatchRepo
   async function print(batchCloseId: string): Promise<void> {
     setPrinting(true);
     await attempt(async () => {
-      const printedBy = user ?? undefined;
+      const printedBy = user ? { ...user, userId: user.id } : undefined;
       await batchDossierPrinting.orchestrateBatchCloseDossierPrint({ batchCloseId, printedBy });
       return {};
     }, failed);

@@ -9,7 +9,7 @@ import { isFiniteNumber, isNonBlankText, storedFields } from '@/lib/values.ts';
 import { resolveOperationalNumber } from '../document-names.ts';
 import type { SnapshotSource } from '../document-types.ts';
 import type { PreparedAttachment } from '../prepared-attachment.ts';
-import { type DocumentSigner, type PrintSigner, resolveDocumentSigner } from '../print-signer.ts';
+import { type DocumentPeople, type DocumentSigner, resolveDocumentSigner } from '../print-signer.ts';
 
 export const NO_BATCH_TO_PRINT = 'Fechamento em lote não encontrado para impressão.';
 
@@ -21,7 +21,7 @@ export interface EncounterPrintDetail {
   preparedAttachments: readonly PreparedAttachment[];
 }
 
-export interface BatchCloseDossierInput {
+export interface BatchCloseDossierInput extends Omit<DocumentPeople, 'responsibleVet'> {
   /** The one in force, where there is one. */
   batchClose: BatchClose;
   /** In the order in which they are printed. */
@@ -29,7 +29,6 @@ export interface BatchCloseDossierInput {
   /** Of the batch's charge. */
   balance: ChargeBalance | null;
   company: CompanyProfile;
-  printedBy?: Omit<PrintSigner, 'userId'> | undefined;
   kmRate: number;
   /** What the client paid above the charge. */
   creditGenerated: number;
@@ -56,7 +55,7 @@ export interface Dossier extends BatchCloseDossierInput {
 }
 
 export function describeDossier(input: BatchCloseDossierInput): Dossier {
-  const { batchClose, balance, printedBy } = input;
+  const { batchClose, balance } = input;
   return {
     ...input,
     documentId: resolveOperationalNumber(batchClose.batchNumber, 'LOTE'),
@@ -64,9 +63,7 @@ export function describeDossier(input: BatchCloseDossierInput): Dossier {
     emittedAt: batchClose.completedAt || batchClose.executedAt,
     snapshotSource: balance ? 'batch_close_financial_projection' : 'persisted_encounter',
     financials: computeDossierFinancials(input),
-    signer: resolveDocumentSigner({
-      printedBy: printedBy && { ...printedBy, userId: 'batch-close-print' },
-    }),
+    signer: resolveDocumentSigner(input),
   };
 }
 
