@@ -202,7 +202,11 @@ test('a box that its supplier calls a dose enters once its 1 is typed over the o
   const line = { name: 'VACINA V10', code: 'V10', unit: 'DOSE', quantity: 2, unitCost: 700 };
   await chooseFile(office, writeNfe({ lines: [line] }));
   await expect(office.getByText('Fator pendente de confirmação')).toBeVisible();
-  await office.getByLabel('Quantidade de unidades de estoque por DOSE do item 1').click();
+  const factor = office.getByLabel('Quantidade de unidades de estoque por DOSE do item 1');
+  await factor.fill('');
+  await factor.blur();
+  await expect(office.getByText('Fator pendente de confirmação')).toBeVisible();
+  await factor.click();
   await office.keyboard.type('1');
   await finalize(office);
   await expectStock(office, 'Vacina V10', '2');

@@ -53,6 +53,12 @@ export function applyPurchaseItemEdit(
       conversionFactorValidationStatus: 'VALIDADO',
       conversionFactorNotes: `Fator operacional ajustado manualmente na revisão do documento: ${describeFactor(edited, conversionFactor)}.`,
     }),
+    // Whoever empties its field and leaves has counted nothing: fifty doses came in as fifty boxes, and so did all later ones.
+    ...(edit.conversionFactor === '' && {
+      conversionFactorSource: 'PRODUCT_DEFAULT',
+      conversionFactorValidationStatus: 'PENDENTE_CONFIRMACAO',
+      conversionFactorNotes: '',
+    }),
   };
   if (edit.resolutionStatus) return { ...result, rawPayload: keepInvoiced(item) };
   return isConvertedByHand ? { ...result, rawPayload: keepTypedUnits(result) } : result;

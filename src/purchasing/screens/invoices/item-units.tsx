@@ -47,7 +47,10 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
             // A "1" typed over the "1" that was proposed is no change, but somebody has counted.
             if (awaitsFactor(item)) editItem(place, { conversionFactor: value });
           }}
-          onBlur={() => tooSmall && setTimesCorrected(timesCorrected + 1)}
+          onBlur={({ currentTarget: { value } }) => {
+            if (value === '') editItem(place, { conversionFactor: '' });
+            if (tooSmall) setTimesCorrected(timesCorrected + 1);
+          }}
           onChange={(factor) => editItem(place, { conversionFactor: factor })}
         />
         <UnitField
