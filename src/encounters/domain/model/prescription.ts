@@ -49,6 +49,8 @@ export interface PrescriptionItem {
   frequency: string;
   duration: string;
   instructions: string;
+  /** As the clinic's product says it: "Conservar de 2 °C a 8 °C". */
+  storageConditions: string;
 }
 
 /**
@@ -118,6 +120,7 @@ export function normalizePrescriptionItem(value: unknown): PrescriptionItem {
     frequency: prescriptionText(stored.frequency),
     duration: prescriptionText(stored.duration),
     instructions: prescriptionText(stored.instructions),
+    storageConditions: prescriptionText(stored.storageConditions),
     ...presentFields({ catalogItemId: textOrAbsent(stored.catalogItemId) }),
   };
 }

@@ -27,6 +27,7 @@ export interface DrugSuggestion {
   concentration: string;
   pharmaceuticalForm: string;
   route: string;
+  storageConditions: string;
   /** Needs the notification of a controlled drug. */
   tarjaPreta: boolean;
   /** For the animal's species. */
@@ -81,6 +82,7 @@ function toSuggestion(products: readonly Product[], product: Product, species: s
     concentration: concentracao,
     pharmaceuticalForm: PHARMACEUTICAL_FORM_LABELS[formaFarmaceutica] ?? '',
     route: readRegisteredRoute(viaAdministracao),
+    storageConditions: product.storageConditions,
     tarjaPreta: tarja === 'preta',
     posologies: filterPosologiesBySpecies(collectPosologiesByActiveIngredient(products, product), species),
   };
@@ -136,6 +138,7 @@ export function renameDrug(
   };
   if (!picked) return renamed;
   const { productId, drugName, principioAtivo, concentration, pharmaceuticalForm, route } = picked;
+  const { storageConditions } = picked;
   const { writtenFor = productId } = medicine;
   const isSame = writtenFor === productId || isCalled(writtenFor, [drugName, principioAtivo]);
   const kept = isSame ? renamed : writtenBefore(productId, renamed);
@@ -148,6 +151,7 @@ export function renameDrug(
     drugName,
     concentration,
     pharmaceuticalForm,
+    storageConditions,
     productRoute: route,
   };
 }

@@ -1,7 +1,10 @@
+import { aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import { createDefaultCompanyProfile } from '@/admin/model/company-profile.ts';
 import { normalizePrescription, type Prescription } from '@/encounters/domain/model/prescription.ts';
+import { findNamedDrug, renameDrug } from './drug-suggestions.ts';
 import { buildPrescriptionDocument } from './prescription-document.ts';
+import { createEmptyPrescriptionItem } from './prescription-form.ts';
 
 const MISSING = '<strong class="missing">[NÃO INFORMADO]</strong>';
 
@@ -50,6 +53,13 @@ it('dates a prescription by the day in Brazil, and prints what was typed as it w
   });
   expect(document).toContain('<strong>Emitida em:</strong> 31/03/2026');
   expect(document).toContain('Soro &lt;5% &amp; &quot;NaCl&quot;');
+});
+
+it('tells the owner how the product that was chosen is stored', () => {
+  const antibiotic = aProduct({ name: 'Ceftiofur', storageConditions: 'Conservar de 2 °C a 8 °C' });
+  const chosen = findNamedDrug([antibiotic], 'Ceftiofur', 'Equino');
+  const medicine = renameDrug(createEmptyPrescriptionItem(), 'Ceftiofur', chosen);
+  expect(print({ items: [medicine] }).document).toContain('Conservar de 2 °C a 8 °C');
 });
 
 it('names each sheet, whatever the animal is called', () => {

@@ -139,6 +139,7 @@ function renderMedicine(item: PrescriptionItem, index: number): Markup {
 <p class="give">Administrar <strong>${required(item.amountPerAdministration)}</strong> — ${ADMINISTRATION_ROUTE_LABELS[item.route]}, ${required(item.frequency)}, durante ${required(item.duration)}.</p>
 <p class="dose">Dose de referência: ${required(item.dose)}</p>
 ${item.instructions.trim() && html`<p class="instructions">${item.instructions}</p>`}
+${item.storageConditions.trim() && html`<p class="instructions">${item.storageConditions}</p>`}
 </li>`;
 }
 

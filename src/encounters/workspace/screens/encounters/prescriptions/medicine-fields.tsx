@@ -164,6 +164,7 @@ export function MedicineFields(props: MedicineFieldsProps) {
         label="Instruções de administração"
         rows={2}
         placeholder="Aplicar lentamente. Conservar entre 15 °C e 30 °C."
+        helper={medicine.storageConditions && `Também sai na receita: ${medicine.storageConditions}`}
       />
     </NumberedFields>
   );
