@@ -288,6 +288,7 @@ test('an invoice is drafted, refused, authorised and cancelled; nothing keeps th
   await dialog.getByLabel('Senha do certificado').fill(CERTIFICATE_PASSWORD);
   await press(page, 'Confirmar cancelamento');
   await expect(note).toContainText('Cancelada');
+  await expect(page.getByRole('main').getByText('Valor errado')).toBeVisible();
   const kept = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
   expect(kept).not.toContain(CERTIFICATE_PASSWORD);
 });

@@ -48,6 +48,7 @@ export function InvoiceDetail({ nota, screen }: { nota: NotaFiscal | undefined; 
             <ServiceText notaId={nota.id} />
           </Fact>
           <Fact label="Observações">{nota.observacoes || MISSING_VALUE}</Fact>
+          {nota.motivoCancelamento && <Fact label="Motivo do cancelamento">{nota.motivoCancelamento}</Fact>}
         </Facts>
         {nota.motivoRejeicao && <Badge tone="danger">{nota.motivoRejeicao}</Badge>}
       </SurfaceCard>
