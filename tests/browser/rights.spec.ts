@@ -1,6 +1,7 @@
 import { type Browser, expect as expectSoon, type Locator, type Page, test } from '@playwright/test';
-import { openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
-import { press } from './page-parts.ts';
+import { anEncounter, anEncounterItem } from '@tests/support/records.ts';
+import { joinClinic, openDevice, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
+import { press, toast } from './page-parts.ts';
 
 /** Each change takes passwords, whose derivation keeps a busy machine for seconds. */
 const expect = expectSoon.configure({ timeout: 20_000 });
@@ -122,4 +123,34 @@ test('rights taken away at the office are gone with the next sign-in on a phone 
   await accounts;
   await stable.keyboard.press('Enter');
   await expect(stable.getByRole('banner')).toContainText(/Carlos Lima\s*Usuário/);
+});
+
+test('who may neither register clients nor close a visit is told before anything is typed', async ({
+  browser,
+  baseURL,
+}) => {
+  const page = await openDevice(browser);
+  const ana = await registerClinic(page);
+  const bia = ana.replace('ana', 'bia');
+  const colleague = await joinClinic(String(baseURL), ana);
+  await colleague.push('encounters', { ...anEncounter({ id: 'visit', animalNames: ['Estrela'] }) });
+  await colleague.push('encounterItems', { ...anEncounterItem({ encounterId: 'visit', unitPrice: 100 }) });
+  await openUsers(page);
+  await createUser(page, 'Bia Souza', bia, 'Usuário');
+  await synchronize(page);
+  await press(page, 'Sair');
+  await signIn(page, bia);
+  await press(page, 'Abrir módulo Atendimentos');
+  await page.getByRole('button', { name: /^Abrir ficha/ }).click();
+
+  await press(page, 'Novo cliente');
+  await expect(toast(page, 'Permissão insuficiente para salvar cliente.')).toBeVisible();
+  await press(page, 'Finalizar');
+  await expect(toast(page, 'Permissão insuficiente para finalizar atendimento.')).toBeVisible();
+  await press(page, 'Enviar lote');
+  await expect(toast(page, 'Você não tem permissão para enviar atendimentos para lote.')).toBeVisible();
+  await press(page, 'Editar animais');
+  await press(page, 'Cadastrar novo animal');
+  await expect(toast(page, 'Permissão insuficiente para salvar animal.')).toBeVisible();
+  await expect(page.getByRole('dialog')).toHaveAccessibleName('Selecionar animais');
 });

@@ -16,6 +16,16 @@ export function canEditAnimals(permissions: UserPermissions): boolean {
   return can({ permissions }, ANIMAL_EDIT_PERMISSION);
 }
 
+/** Why somebody may not register or edit a client: told before anything is typed, not after. */
+export function findClientRefusal(permissions: UserPermissions): string | null {
+  return canEditClients(permissions) ? null : 'Permissão insuficiente para salvar cliente.';
+}
+
+/** Likewise. */
+export function findAnimalRefusal(permissions: UserPermissions): string | null {
+  return canEditAnimals(permissions) ? null : 'Permissão insuficiente para salvar animal.';
+}
+
 export function assertMayEditAnimals(permissions: UserPermissions): void {
   if (canEditAnimals(permissions)) return;
   refuse(`Permissão insuficiente: ${ANIMAL_EDIT_PERMISSION} necessária.`);

@@ -5,7 +5,7 @@ import { joinTexts } from '@/sync/model/record-parts.ts';
 import type { Client } from '../model/client.ts';
 import { findSameClient } from '../model/client-duplicates.ts';
 import { applyClientForm, type ClientForm } from '../model/client-form.ts';
-import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
+import { findClientRefusal, type UserPermissions } from '../model/edit-permissions.ts';
 import type { ClientRenames } from './client-renames.ts';
 
 export interface SaveClientInput {
@@ -30,7 +30,8 @@ export class SaveClientUseCase {
 
   execute({ edited, changes, clients, userPermissions }: SaveClientInput) {
     return answer(async () => {
-      if (!canEditClients(userPermissions)) refuse('Permissão insuficiente para salvar cliente.');
+      const refusal = findClientRefusal(userPermissions);
+      if (refusal) refuse(refusal);
       // A new client whom the clinic already has is updated: nothing gets lost that was left out this time.
       const known = edited ?? findSameClient(clients, applyClientForm(undefined, changes));
       const id = known?.id ?? createId('client');

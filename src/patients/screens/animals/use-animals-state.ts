@@ -13,7 +13,7 @@ import {
   DEFAULT_ANIMAL_FILTERS,
   filterAnimals,
 } from '@/patients/model/animal-list.ts';
-import { canEditAnimals } from '@/patients/model/edit-permissions.ts';
+import { findAnimalRefusal } from '@/patients/model/edit-permissions.ts';
 import { ANIMALS, CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { showToast } from '@/ui/index.ts';
 
@@ -43,12 +43,11 @@ export function useAnimalsState() {
     setDialog({ kind: 'form', animal, typed }),
   );
 
-  const refuseEditing = () => showRefusal('Permissão insuficiente para salvar animal.');
+  const refusal = findAnimalRefusal(userPermissions);
 
-  /** Who may not save is told before anything is typed, not after. */
   function openForm(animal?: Animal) {
-    if (canEditAnimals(userPermissions)) setDialog({ kind: 'form', animal });
-    else refuseEditing();
+    if (refusal) showRefusal(refusal);
+    else setDialog({ kind: 'form', animal });
   }
 
   function changeStatus(animalId: string, status: AnimalStatus) {
@@ -104,7 +103,7 @@ export function useAnimalsState() {
       showToast(isEdited ? 'Animal atualizado.' : 'Animal cadastrado.', 'success');
     },
     handleMarkDeceased(animal: Animal) {
-      if (!canEditAnimals(userPermissions)) return refuseEditing();
+      if (refusal) return showRefusal(refusal);
       setDialog(null);
       confirmation.ask(
         {

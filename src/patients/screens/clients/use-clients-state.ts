@@ -6,7 +6,7 @@ import { attempt, changeWithUndo } from '@/app/outcomes.ts';
 import { clientsUseCases } from '@/container/patients.ts';
 import type { Client } from '@/patients/model/client.ts';
 import { clientToForm } from '@/patients/model/client-form.ts';
-import { canEditClients } from '@/patients/model/edit-permissions.ts';
+import { findClientRefusal } from '@/patients/model/edit-permissions.ts';
 import { CLIENT_PARTS } from '@/patients/model/patient-parts.ts';
 import { CLIENTS } from '@/patients/widgets/live-patients.ts';
 import { showToast } from '@/ui/index.ts';
@@ -26,8 +26,7 @@ export function useClientsState() {
     parts: CLIENT_PARTS,
     confirmation,
     toForm: clientToForm,
-    findRefusal: () =>
-      canEditClients(userPermissions) ? null : 'Permissão insuficiente para salvar cliente.',
+    findRefusal: () => findClientRefusal(userPermissions),
     save: (edited, changes) =>
       clientsUseCases.saveClient.execute({ edited, changes, clients: list.clients, userPermissions }),
     texts: CLIENT_TEXTS,

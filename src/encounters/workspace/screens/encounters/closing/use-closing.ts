@@ -7,6 +7,7 @@ import { encountersUseCases } from '@/container/encounters.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { ReturnProposal } from '@/encounters/workspace/model/return-form.ts';
 import { findPendingStep, type WorkflowStep } from '@/encounters/workspace/model/workflow-steps.ts';
+import { can } from '@/identity/model/permission-checks.ts';
 import { showToast } from '@/ui/index.ts';
 import type { OpenEncounter } from '../editor/open-encounter.ts';
 import { scrollToSection } from '../editor/sections.ts';
@@ -24,9 +25,26 @@ export function useClosing(open: OpenEncounter, steps: readonly WorkflowStep[]) 
   const [isConverting, setIsConverting] = useState(false);
   const [returnProposal, setReturnProposal] = useState<ReturnProposal | null>(null);
 
+  /** Told before the terms are typed and the client has paid, not after. */
+  function findRefusal(mode: ClosingMode): string | null {
+    if (mode === 'batch') {
+      const maySend = can(user, 'atendimentos.batchclose.send');
+      return maySend ? null : 'Você não tem permissão para enviar atendimentos para lote.';
+    }
+    if (!can(user, 'atendimentos.finalize.execute')) {
+      return 'Permissão insuficiente para finalizar atendimento.';
+    }
+    if (open.totals.discountApplied > 0 && !can(user, 'atendimentos.discount.grant')) {
+      return 'Este atendimento tem desconto: só quem pode conceder descontos o finaliza.';
+    }
+    return null;
+  }
+
   function finalize() {
     const pending = findPendingStep(steps);
-    if (pending) {
+    const refusal = findRefusal('normal');
+    if (refusal) showRefusal(refusal);
+    else if (pending) {
       scrollToSection(pending.id);
       showRefusal(describePending(pending));
     } else if (form.form.animalIds.length === 0) {
@@ -80,7 +98,11 @@ export function useClosing(open: OpenEncounter, steps: readonly WorkflowStep[]) 
   return {
     open,
     finalize,
-    sendToBatch: () => setFinalizing('batch'),
+    sendToBatch() {
+      const refusal = findRefusal('batch');
+      if (refusal) showRefusal(refusal);
+      else setFinalizing('batch');
+    },
     start,
     askToConvert: () => setIsConverting(true),
     withoutAnimal,

@@ -1,6 +1,8 @@
 import { useMemo, useState } from 'react';
+import { useCurrentUser } from '@/app/app-state.tsx';
 import { useConfirmation } from '@/app/confirmation.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
+import { showRefusal } from '@/app/outcomes.ts';
 import {
   activeAnimalsOfClient,
   buildAnimalSelection,
@@ -9,6 +11,7 @@ import {
 import type { Animal } from '@/patients/model/animal.ts';
 import { buildAnimalIdentities } from '@/patients/model/animal-identity.ts';
 import { type Client, clientDisplayName, sortClientsForSelection } from '@/patients/model/client.ts';
+import { findAnimalRefusal, findClientRefusal } from '@/patients/model/edit-permissions.ts';
 import { AnimalFormDialog } from '@/patients/widgets/animal-form/animal-form-dialog.tsx';
 import { AnimalIdentityChip } from '@/patients/widgets/animal-identity/animal-identity-chip.tsx';
 import { ClientCreateDialog } from '@/patients/widgets/client-create/client-create-dialog.tsx';
@@ -29,6 +32,7 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
   const clients = records ?? NONE;
   const offered = useMemo(() => records && sortClientsForSelection(records), [records]);
   const allAnimals = useLiveRecords(ANIMALS).records ?? NONE;
+  const { permissions } = useCurrentUser();
   const confirmation = useConfirmation();
   const [dialog, setDialog] = useState<'animals' | 'new-animal' | 'new-client' | null>(null);
   // Ticks not yet confirmed: to register one more animal on the way must not undo them.
@@ -68,6 +72,12 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
     form.update((current) => buildAnimalSelection(current, animals, ids, registered));
   }
 
+  function register(next: 'new-animal' | 'new-client') {
+    const refusal = next === 'new-client' ? findClientRefusal(permissions) : findAnimalRefusal(permissions);
+    if (refusal) showRefusal(refusal);
+    else setDialog(next);
+  }
+
   function handleAnimalSaved(animal: Animal) {
     if (animal.status === 'ativo' && animal.clientId === clientId) {
       if (!animalIds.includes(animal.id)) select([...animalIds, animal.id], [...allAnimals, animal]);
@@ -95,7 +105,7 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
             onChange={chooseById}
           />
           {!isClosed && (
-            <Button tone="ghost" onClick={() => setDialog('new-client')}>
+            <Button tone="ghost" onClick={() => register('new-client')}>
               Novo cliente
             </Button>
           )}
@@ -127,7 +137,7 @@ export function ClientSection({ open }: { open: OpenEncounter }) {
           }}
           onRegister={(ids) => {
             setTicked(ids);
-            setDialog('new-animal');
+            register('new-animal');
           }}
           onClose={close}
         />
