@@ -188,7 +188,8 @@ export class Ledger {
       asked: sum(bills.map(askedOf)),
       owed: sum(bills.map((bill) => this.owedOn(bill))),
       cancelled: sum(cancelled.map(({ cost, letOff }) => cost - letOff)),
-      interest: sum(bills.flatMap(({ receipts }) => receipts.map(({ interest }) => interest))),
+      // Once an older payment was given back, less may be left than the interest of a later one.
+      interest: sum(bills.map((bill) => Math.min(interestOf(bill), askedOf(bill) - this.owedOn(bill)))),
       // Interest makes good what a payment of the same bill let off.
       revenue: sum(
         bills.map((bill) =>
@@ -246,7 +247,11 @@ function keyOf({ batchCloseId, encounterId, clientId }: BillName): string {
 }
 
 function askedOf({ cost, letOff, receipts, isCancelled }: Bill): number {
-  return cost === 0 || isCancelled ? 0 : cost - letOff + sum(receipts.map(({ interest }) => interest));
+  return cost === 0 || isCancelled ? 0 : cost - letOff + interestOf({ receipts });
+}
+
+function interestOf({ receipts }: Pick<Bill, 'receipts'>): number {
+  return sum(receipts.map(({ interest }) => interest));
 }
 
 function receivedOn({ receipts }: Bill): number {

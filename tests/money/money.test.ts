@@ -4,11 +4,12 @@ import { chooseSeeds } from '../support/clinic/seeds.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 import { ClinicMonth } from './clinic-month.ts';
 import { Municipality } from './municipality.ts';
-import { findWrongAccounts, findWrongFigures } from './shown-figures.ts';
+import { findWrongAccounts, findWrongFigures, readPastMonths } from './shown-figures.ts';
 
 const SEEDS = chooseSeeds('MONEY_TEST_SEEDS', 6);
 const STEPS = 50;
 const HOUR_MS = 3_600_000;
+const PAYMENT = /^\S+ (pay|use credit|settle what is due):/;
 
 it.each(
   [
@@ -22,8 +23,11 @@ it.each(
   const municipality = new Municipality(clinic, random);
   await month.begin();
   for (let step = 0; step < STEPS; step += 1) {
+    const past = await readPastMonths(clinic);
     await month.step({ ofVisits: mostVisits !== undefined });
-    expect(await findWrongAccounts(clinic, month), month.told.join('\n')).toEqual([]);
+    const told = month.told.join('\n');
+    if (PAYMENT.test(month.told.at(-1) ?? '')) expect(await readPastMonths(clinic), told).toEqual(past);
+    expect(await findWrongAccounts(clinic, month), told).toEqual([]);
     // Much happens on one day.
     vi.setSystemTime(Date.now() + random.pick([0.1, 0.5, 1, 72]) * HOUR_MS);
   }

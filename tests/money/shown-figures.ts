@@ -105,6 +105,20 @@ export async function findWrongAccounts(clinic: ClinicContainer, month: ClinicMo
   return findDifferences(figures);
 }
 
+/** What the accountant has on paper by now, by cash: no later payment may change it. */
+export async function readPastMonths(clinic: ClinicContainer) {
+  const past = MONTHS.filter((month) => month < monthOfDate(todayLocalDate()));
+  const reports = past.map(async (month) =>
+    buildManagementReport(
+      await clinic.managementReports.records.read({ ...monthPeriod(month), basis: 'cash' }),
+    ),
+  );
+  return (await Promise.all(reports)).map(({ summary, cashBook }) => {
+    const { grossRevenue, discountAmount, netRevenue, receivedAmount } = summary;
+    return { grossRevenue, discountAmount, netRevenue, receivedAmount, ...cashBook.summary };
+  });
+}
+
 function findDifferences(
   figures: readonly (readonly [place: string, shown: number, cents: number])[],
 ): string[] {

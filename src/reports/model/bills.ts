@@ -10,17 +10,18 @@ import { isInForce, keepsPayments } from '@/finance/model/supersession.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { roundCents, sumAmounts } from './amounts.ts';
 import { competenceDateOf } from './competence.ts';
-import { type DayRange, dayKeyOf, isWithin } from './day-keys.ts';
-import type { ReportRecords } from './report.ts';
+import { dayKeyOf, isWithin } from './day-keys.ts';
+import type { ReportPeriod, ReportRecords } from './report.ts';
 
 /** What a visit or a batch is charged: one charge, or those that share it among an animal's owners. */
 export interface Bill {
   key: string;
   isBatch: boolean;
-  /** With the shares that were cancelled. */
+  /**
+   * With the shares that were cancelled. By cash without what its payments let off or took on top: what is paid counts as a
+   * part of this, and a later payment would change the months of earlier ones.
+   */
   total: number;
-  /** What is paid counts as a part of this: interest in it would change the months of earlier payments. */
-  totalBeforeInterest: number;
   /** Shares that nobody is asked for any more. */
   cancelledAmount: number;
   /** Less all discounts, and without the interest that a payment brought: no service earned that. */
@@ -31,16 +32,23 @@ export interface Bill {
   openAmount: number;
   /** Money that came in during the period, less what was given back. */
   received: number;
-  /** The parts of it that were paid before the period and by its end, from 0 to 1, also with a client's credit. */
-  partPaidBefore: number;
-  partPaidByEnd: number;
+  before: SettledPart;
+  byEnd: SettledPart;
+}
+
+/** How far a bill was settled by a day, from 0 to 1 of its total. */
+export interface SettledPart {
+  /** Also with a client's credit. */
+  paid: number;
+  /** With what the payments let off. */
+  settled: number;
 }
 
 export type BillFinder = (encounter: Encounter) => Bill | undefined;
 
 export function findBills(
   { charges, payments, clientCredits = [] }: Pick<ReportRecords, 'charges' | 'payments' | 'clientCredits'>,
-  period: DayRange,
+  period: ReportPeriod,
 ): BillFinder {
   const active = charges.filter(isInForce);
   const cancelledShares = groupBy(
@@ -97,64 +105,66 @@ function billKeyOf({ id, ownerSplitGroupId }: Charge): string {
   return ownerSplitGroupId ? `split:${ownerSplitGroupId}` : `charge:${id}`;
 }
 
-type Share = Omit<Bill, 'key' | 'partPaidBefore' | 'partPaidByEnd' | 'cancelledAmount'> & {
-  gross: number;
-  net: number;
-  paidBefore: number;
-  paidByEnd: number;
-};
+type Share = Omit<Bill, 'key' | 'cancelledAmount'> & { gross: number; net: number };
 
 function readShare(
   charge: Charge,
   payments: readonly Payment[],
   credits: readonly ClientCredit[],
-  period: DayRange,
+  period: ReportPeriod,
 ): Share {
   const amountOf = (value: number | undefined) => roundCents(positiveOrZero(value));
-  const [total, net] = [amountOf(charge.totalAmount), amountOf(charge.netAmount)];
+  const [charged, net] = [amountOf(charge.totalAmount), amountOf(charge.netAmount)];
   const gross = amountOf(charge.grossAmount);
   // One that was let off whole asks for nothing; others without a total have it elsewhere.
-  const asked = charge.paymentDifferences ? total : total || net || gross;
-  const { settlementInterest } = readSettlementTerms({ charge, installments: [] });
-  const totalBeforeInterest = roundCents(asked - settlementInterest);
-  const interestOf = ({ id }: Payment) => Math.max(0, charge.paymentDifferences?.[id] ?? 0);
+  const asked = charge.paymentDifferences ? charged : charged || net || gross;
+  const { settlementDiscount, settlementInterest } = readSettlementTerms({ charge, installments: [] });
+  const total = period.basis === 'cash' ? roundCents(asked + settlementDiscount - settlementInterest) : asked;
   const dated = payments.map((payment) => ({ payment, day: dayKeyOf(payment.receivedAt) }));
   // What became the client's credit pays another charge, also where this one has come to ask for as much again.
-  const paidUntil = (isCounted: (day: string) => boolean) => {
-    const paid = dated.filter(({ day }) => day !== '' && isCounted(day));
+  const readUntil = (isCounted: (day: string) => boolean): SettledPart => {
+    const counted = dated.filter(({ day }) => day !== '' && isCounted(day)).map(({ payment }) => payment);
     const granted = credits.filter(({ createdAt }) => isCounted(dayKeyOf(createdAt)));
+    const differences = counted.map(({ id }) => charge.paymentDifferences?.[id] ?? 0);
+    const interest = sumAmounts(differences.map((difference) => Math.max(0, difference)));
     const left =
-      sumAmounts(paid.map(({ payment }) => signedAmountOf(payment) - interestOf(payment))) -
-      sumCreditsFromCharge(granted, charge.id);
-    return Math.min(totalBeforeInterest, Math.max(0, left));
+      sumAmounts(counted.map(signedAmountOf)) - interest - sumCreditsFromCharge(granted, charge.id);
+    const letOff = Math.min(total, interest - sumAmounts(differences));
+    const paid = Math.min(total - letOff, Math.max(0, left));
+    return { paid, settled: paid + letOff };
   };
   const received = dated.filter(({ day }) => isWithin(day, period));
   return {
     isBatch: Boolean(charge.batchCloseId),
-    total: asked,
-    totalBeforeInterest,
-    billed: Math.min(asked, net || asked),
+    total,
+    billed: Math.min(total, net || total),
     gross,
-    net: net || asked,
+    net: net || total,
     discount: amountOf(charge.discountAmount),
-    netAboveTotal: Math.max(0, roundCents(net - asked)),
+    netAboveTotal: Math.max(0, roundCents(net - total)),
     openAmount: Math.max(0, roundCents(asked - roundCents(charge.paidAmount))),
     received: sumAmounts(received.map(({ payment }) => receivedAmountOf(payment))),
-    paidBefore: paidUntil((day) => day < period.startDate),
-    paidByEnd: paidUntil((day) => day <= period.endDate),
+    before: readUntil((day) => day < period.startDate),
+    byEnd: readUntil((day) => day <= period.endDate),
   };
 }
 
 function sumShares(key: string, live: readonly Share[], cancelled: readonly Share[]): Bill {
   const shares = [...live, ...cancelled];
-  const sumOf = (field: Exclude<keyof Share, 'isBatch'>, of: readonly Share[] = shares) =>
-    sumAmounts(of.map((share) => share[field]));
-  const totalBeforeInterest = sumOf('totalBeforeInterest');
+  const sumOf = (
+    field: Exclude<keyof Share, 'isBatch' | 'before' | 'byEnd'>,
+    of: readonly Share[] = shares,
+  ) => sumAmounts(of.map((share) => share[field]));
+  const total = sumOf('total');
+  const partOf = (amounts: readonly number[]) => (total > 0 ? sumAmounts(amounts) / total : 0);
+  const partBy = (day: 'before' | 'byEnd'): SettledPart => ({
+    paid: partOf(shares.map((share) => share[day].paid)),
+    settled: partOf(shares.map((share) => share[day].settled)),
+  });
   return {
     key,
     isBatch: shares.some(({ isBatch }) => isBatch),
-    total: sumOf('total'),
-    totalBeforeInterest,
+    total,
     cancelledAmount: sumOf('total', cancelled),
     billed: sumOf('billed'),
     // Of all shares together: each rounds its own, and a cent between them is no discount.
@@ -162,7 +172,7 @@ function sumShares(key: string, live: readonly Share[], cancelled: readonly Shar
     netAboveTotal: sumOf('netAboveTotal'),
     openAmount: sumOf('openAmount', live),
     received: sumOf('received'),
-    partPaidBefore: totalBeforeInterest > 0 ? sumOf('paidBefore') / totalBeforeInterest : 0,
-    partPaidByEnd: totalBeforeInterest > 0 ? sumOf('paidByEnd') / totalBeforeInterest : 0,
+    before: partBy('before'),
+    byEnd: partBy('byEnd'),
   };
 }

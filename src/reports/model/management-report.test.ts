@@ -177,13 +177,33 @@ it.each([
   expect(report({ payments, period: BY_CASH }).summary.netRevenue).toBe(netRevenue);
 });
 
-it('counts by cash what was paid in its month, also once a later payment brought interest', () => {
-  const settled = { ...charge, netAmount: 100, totalAmount: 110, paymentDifferences: { late: 10 } };
-  const payments = [paid(40, '2026-02-20'), paid(70, '2026-03-12', { id: 'late' })];
-  const february = { startDate: '2026-02-01', endDate: '2026-02-28', basis: 'cash' as const };
-  const revenueOf = (period: ReportPeriod) =>
-    report({ charges: [settled], payments, period }).summary.netRevenue;
-  expect([february, BY_CASH].map(revenueOf)).toEqual([40, 60]);
+it.each([
+  ['brought interest', 10, { netRevenue: 60, discountAmount: 0 }],
+  ['was let off a part', -10, { netRevenue: 50, discountAmount: 10 }],
+])(
+  'leaves by cash what was paid in its month as it was once a later payment %s',
+  (_name, difference, rest) => {
+    const settled = {
+      netAmount: 100,
+      totalAmount: 100 + difference,
+      paymentDifferences: { late: difference },
+    };
+    const payments = [paid(40, '2026-02-20'), paid(60 + difference, '2026-03-12', { id: 'late' })];
+    const february = { startDate: '2026-02-01', endDate: '2026-02-28', basis: 'cash' as const };
+    const summaryOf = (period: ReportPeriod) =>
+      report({ charges: [{ ...charge, ...settled }], payments, period }).summary;
+    const paidFirst = { grossRevenue: 40, netRevenue: 40, costAmount: 16, grossProfit: 24 };
+    expect(summaryOf(february)).toMatchObject(paidFirst);
+    expect(summaryOf(BY_CASH)).toMatchObject({ grossRevenue: 60, costAmount: 24, ...rest });
+  },
+);
+
+it('takes what a payment let off from the goods by cash, not from the road to them', () => {
+  const settled = { ...charge, netAmount: 200, totalAmount: 190, paymentDifferences: { payment: -10 } };
+  const far = { ...visit, kmRidden: 50, kmRateApplied: 2 };
+  const payments = [paid(190, '2026-03-12', { id: 'payment' })];
+  const { summary } = report({ encounters: [far], charges: [settled], payments, period: BY_CASH });
+  expect(summary).toMatchObject({ travelRevenue: 100, serviceRevenue: 90, discountAmount: 10 });
 });
 
 it('adds up by cash to what was paid and what went back, month by month and in all', () => {

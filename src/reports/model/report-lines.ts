@@ -6,7 +6,7 @@ import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import { groupBy } from '@/lib/group-by.ts';
 import { isOneOf } from '@/lib/values.ts';
 import { roundCents, sumAmounts } from './amounts.ts';
-import { type Bill, findBills, sumReceivedAside } from './bills.ts';
+import { type Bill, findBills, type SettledPart, sumReceivedAside } from './bills.ts';
 import { createProductCanonicalizer, type ItemIdentity, resolveItemIdentity } from './canonical-products.ts';
 import { competenceDateOf } from './competence.ts';
 import { dayKeyOf, isWithin } from './day-keys.ts';
@@ -81,6 +81,9 @@ export function buildReportLines(records: ReportRecords): ReportLines {
   };
 }
 
+const NONE: SettledPart = { paid: 0, settled: 0 };
+const WHOLE: SettledPart = { paid: 1, settled: 1 };
+
 const NOTHING: ReportLines = {
   metrics: [],
   travelRevenue: 0,
@@ -91,10 +94,11 @@ const NOTHING: ReportLines = {
 function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, costOf: CostReader): ReportLines {
   const bill = visits[0]?.bill;
   const isByCash = period.basis === 'cash';
-  const [before, byEnd] = isByCash ? [bill?.partPaidBefore ?? 0, bill?.partPaidByEnd ?? 0] : [0, 1];
-  const factor = byEnd - before;
+  const [before, byEnd] = isByCash ? [bill?.before ?? NONE, bill?.byEnd ?? NONE] : [NONE, WHOLE];
+  const factor = byEnd.settled - before.settled;
   // By cash the day of a visit plays no part.
-  const isCounted = ({ dateKey }: CountedVisit) => (isByCash ? factor !== 0 : isWithin(dateKey, period));
+  const isCounted = ({ dateKey }: CountedVisit) =>
+    isByCash ? factor !== 0 || byEnd.paid !== before.paid : isWithin(dateKey, period);
   if (!visits.some(isCounted)) {
     // By cash, what came in for a bill that was settled before: it became the client's credit.
     const receivedAmount = isByCash ? (bill?.received ?? 0) : 0;
@@ -110,19 +114,28 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
   const travel = limitTravel(visits, bill);
   const worth = sumAmounts([...nets, ...travel]);
   // Nobody has paid yet what a correction adds to visits whose bill still stands.
-  const charged = isByCash && bill && worth > bill.totalBeforeInterest ? bill.totalBeforeInterest / worth : 1;
-  const partPaid = (amount: number, part: number) => roundCents(amount * part * charged);
-  // Less what had been paid before: so months add up to their year, also where money went back.
-  const partOf = (amount: number) => roundCents(partPaid(amount, byEnd) - partPaid(amount, before));
+  const charged = isByCash && bill && worth > bill.total ? bill.total / worth : 1;
   const countedTravel = sumAmounts(
     visits.map((visit, index) => (isCounted(visit) ? (travel[index] ?? 0) : 0)),
   );
-  const [travelRevenue = 0, ...netRevenues] = takeParts([countedTravel, ...nets], partOf);
+  // Less what had been settled before: so months add up to their year, also where money went back.
+  const partsOf = (read: (part: SettledPart) => readonly number[]) => {
+    const [earlier = [], all = []] = [before, byEnd].map(({ paid, settled }) =>
+      read({ paid: paid * charged, settled: settled * charged }),
+    );
+    return all.map((amount, index) => roundCents(amount - (earlier[index] ?? 0)));
+  };
+  const partOf = (amount: number) => sumAmounts(partsOf(({ settled }) => [roundCents(amount * settled)]));
+  const [travelRevenue = 0, ...netRevenues] = partsOf((part) => shareMoney(part, countedTravel, nets));
+  const [, ...settledNets] = partsOf(({ settled }) =>
+    shareMoney({ paid: settled, settled }, countedTravel, nets),
+  );
   const metrics = lines.map((line, index) => {
     const { visit, item, gross, net } = line;
     const cost = costOf(item);
     const netRevenue = netRevenues[index] ?? 0;
-    const discountAmount = partOf(gross - net);
+    const letOff = (settledNets[index] ?? 0) - netRevenue;
+    const discountAmount = roundCents(partOf(gross - net) + letOff);
     const costAmount = partOf(cost.amount * positiveOrZero(item.quantity));
     return {
       encounter: visit.encounter,
@@ -156,6 +169,15 @@ function measureBill(visits: readonly CountedVisit[], period: ReportPeriod, cost
       unbilledAmount: bill ? unbilledTravel : travelRevenue,
     },
   };
+}
+
+/** What was paid, for the road and by line. A payment's discount comes off the lines, as one of the bill does. */
+function shareMoney({ paid, settled }: SettledPart, travel: number, nets: readonly number[]): number[] {
+  const worth = sumAmounts(nets);
+  const money = roundCents((travel + worth) * paid);
+  const forTravel = Math.min(roundCents(travel * settled), money);
+  const forLines = worth > 0 ? (money - forTravel) / worth : 0;
+  return [forTravel, ...takeParts(nets, (amount) => roundCents(amount * forLines))];
 }
 
 /** Parts of the running total: rounded each by itself, they wouldn't add up to what was paid. */
