@@ -11,6 +11,7 @@ import { DAYS } from './crossed-records/days.ts';
 import { NEW_ORDERS, SENT_ORDERS } from './crossed-records/orders.ts';
 import { PRODUCTS } from './crossed-records/products.ts';
 import { FICHAS, SERVICES, SUPPLIERS } from './crossed-records/registries.ts';
+import { BOOKED_RETURNS, NEW_RETURNS } from './crossed-records/returns.ts';
 import { SALES } from './crossed-records/sales.ts';
 import { COVERED_MARES, FOALED_MARES, MARES_IN_FOAL, NEW_SEASONS } from './crossed-records/seasons.ts';
 import { ADMISSIONS, BILLED_STAYS, ENDED_STAYS, STAYS } from './crossed-records/stays.ts';
@@ -37,6 +38,8 @@ const CROSSINGS: Readonly<Record<string, Crossing>> = {
   'new order': NEW_ORDERS,
   'sent order': SENT_ORDERS,
   appointment: APPOINTMENTS,
+  'new return': NEW_RETURNS,
+  'booked return': BOOKED_RETURNS,
   client: CLIENTS,
   'new client': NEW_CLIENTS,
   animal: ANIMALS,
