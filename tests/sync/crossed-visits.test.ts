@@ -146,6 +146,10 @@ const WORK = {
   },
   takeFoal: takeIn('foal'),
   takeStallion: takeIn('stallion'),
+  /** The foal was seen, not the mare. */
+  replaceMare: (clinic, visit) =>
+    save(clinic, visit, { animalIds: [`foal ${visit}`], animalNames: ['foal'] }),
+  discount: (clinic, visit) => save(clinic, visit, { discountAmount: '20' }),
   changeClient: (clinic, visit) => save(clinic, visit, { clientId: `other ${visit}`, clientName: 'Bia' }),
   send: ({ encountersUseCases }, encounterId) =>
     done(encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId })),
@@ -195,6 +199,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ write: WORK.write, addLine: WORK.addLine, vaccinateMore: WORK.vaccinateMore },
       ...{ reduceDose: WORK.reduceDose, addDose: WORK.addDose },
       ...{ dropVaccine: WORK.dropVaccine, takeFoal: WORK.takeFoal, takeStallion: WORK.takeStallion },
+      ...{ replaceMare: WORK.replaceMare, discount: WORK.discount },
       ...{ changeClient: WORK.changeClient, send: WORK.send },
       ...{ cancel: WORK.cancel, bill: WORK.bill, billMore, closeAlone },
       billPaid: WORK.billPaid,

@@ -73,6 +73,7 @@ export const VACCINATIONS: Crossing = {
   works: {
     ...Object.fromEntries(Object.entries(CORRECTIONS).map(([name, changes]) => [name, correct(changes)])),
     ...OF_VISIT,
+    correctHorse: (program, id) => correct({ animalId: rightHorseOf(id), animalName: 'Sol' })(program, id),
     remove: ({ container }, id) =>
       done(container.vacinasUseCases.removeVaccineRecord.execute(vaccinationOf(id))),
   },
@@ -81,11 +82,14 @@ export const VACCINATIONS: Crossing = {
     const did = [office, stable];
     // Whoever corrects it later, not knowing that it was removed, knows that it was given. So does who says to which horse.
     const isRemoved =
-      did.includes('remove') && !did.includes('replaceHorse') && !isKeyOf(CORRECTIONS, stable);
+      did.includes('remove') &&
+      !did.includes('replaceHorse') &&
+      !isKeyOf(CORRECTIONS, stable) &&
+      stable !== 'correctHorse';
     const isGone = isRemoved || did.includes('cancel');
     if (Boolean(record.deletedAt) !== isGone) return [`it is ${isGone ? 'back' : 'gone'}`];
-    const { animalIds } = (await program.container.encounters.getById(id)) ?? anEncounter();
-    if (!animalIds.includes(record.animalId)) return ['another horse was vaccinated'];
+    const isOther = did.includes('replaceHorse') || did.includes('correctHorse');
+    if (record.animalId !== (isOther ? rightHorseOf(id) : id)) return ['the wrong horse was vaccinated'];
     const typed = did.flatMap((work) => (isKeyOf(CORRECTIONS, work) ? [CORRECTIONS[work]] : []));
     return findLostWords(vaccineFormFromRecord(record), typed, isAsked);
   },
