@@ -139,6 +139,17 @@ const WORK = {
     const incoming = { ...existing, id: createId('enc_item'), quantity: 1, discountAmount: 0 };
     return done(encountersUseCases.mutateEncounterItem.mergeItems({ existing, incoming }));
   },
+  /** Another line for the mare. */
+  async vaccinateAgain(clinic, visit) {
+    const item = anEncounterItem({
+      encounterId: visit,
+      animalId: visit,
+      type: 'product',
+      catalogItemId: visit,
+    });
+    await done(clinic.encountersUseCases.mutateEncounterItem.addItem({ item }));
+    return save(clinic, visit);
+  },
   async dropVaccine(clinic, visit) {
     const item = { id: `dose ${visit}`, encounterId: visit };
     await done(clinic.encountersUseCases.mutateEncounterItem.deleteItem({ ...by, item }));
@@ -199,7 +210,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ write: WORK.write, addLine: WORK.addLine, vaccinateMore: WORK.vaccinateMore },
       ...{ reduceDose: WORK.reduceDose, addDose: WORK.addDose },
       ...{ dropVaccine: WORK.dropVaccine, takeFoal: WORK.takeFoal, takeStallion: WORK.takeStallion },
-      ...{ replaceMare: WORK.replaceMare, discount: WORK.discount },
+      ...{ replaceMare: WORK.replaceMare, vaccinateAgain: WORK.vaccinateAgain, discount: WORK.discount },
       ...{ changeClient: WORK.changeClient, send: WORK.send },
       ...{ cancel: WORK.cancel, bill: WORK.bill, billMore, closeAlone },
       billPaid: WORK.billPaid,

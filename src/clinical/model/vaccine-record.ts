@@ -46,18 +46,31 @@ const TYPED = [
   ...(['appliedAt', 'nextBoosterAt', 'responsibleName', 'notes'] as const),
 ];
 
-export function describeReplaced(record: VaccineRecord): NonNullable<VaccineRecord['replaced']> {
-  return pickFields(record, ['id', ...TYPED]);
+/** What was typed for the animal that was chosen by mistake, a lot say, is true of the one in its place. */
+export function passVaccination(
+  mistaken: VaccineRecord,
+  id: string,
+  animal: { readonly id: string; readonly name: string },
+): VaccineRecord {
+  return {
+    ...{ ...mistaken, id, animalId: animal.id, animalName: animal.name },
+    ...{ replaced: describeReplaced(mistaken), deletedAt: null, wentWithVisit: false },
+  };
 }
 
 /** With what somebody corrected in the other animal's history, not knowing that it was the wrong one. */
 export function followReplaced(record: VaccineRecord, mistaken: VaccineRecord): VaccineRecord {
   const { replaced } = record;
   const corrected = describeReplaced(mistaken);
-  if (!replaced || listChangedParts(replaced, corrected, WHOLE_FIELDS).length === 0) return record;
+  if (replaced?.id !== mistaken.id || listChangedParts(replaced, corrected, WHOLE_FIELDS).length === 0)
+    return record;
   const edit = { opened: { ...record, ...replaced }, typed: { ...record, ...corrected } };
   const followed = layChangesOver(record, edit, { ...WHOLE_FIELDS, joinedTexts: ['notes'] });
   return { ...followed, replaced: corrected };
+}
+
+function describeReplaced(record: VaccineRecord): NonNullable<VaccineRecord['replaced']> {
+  return pickFields(record, ['id', ...TYPED]);
 }
 
 /**

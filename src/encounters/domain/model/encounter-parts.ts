@@ -13,7 +13,7 @@ export const FIELDS_OF_STATUS = [
 
 /** What two people can change in one visit without getting in each other's way. */
 export const ENCOUNTER_PARTS: RecordParts = {
-  entries: ['clinicalRecord', 'vitalSigns', 'attachments', 'animalIds', 'tags'],
+  entries: ['clinicalRecord', 'vitalSigns', 'attachments', 'animalIds', 'replacedAnimals', 'tags'],
   texts: ['clinicalRecord', 'locationNote'],
   together: [['animalIds', 'animalNames'], ['discountAmount', 'discountType'], FIELDS_OF_STATUS],
 };

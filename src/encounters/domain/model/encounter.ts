@@ -53,6 +53,8 @@ export interface Encounter {
   animalIds: string[];
   /** Runs parallel to `animalIds`. */
   animalNames: string[];
+  /** For each animal that was chosen by mistake the one in its place. */
+  replacedAnimals?: Readonly<Record<string, string>>;
   responsibleUserId: string;
   status: EncounterStatus;
   /** An instant in UTC, a local time without zone once edited, or an imported date alone: see `localDateOf`. */

@@ -8,7 +8,7 @@ import { splitEncounterByAnimal } from '../model/animal-group.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { ENCOUNTER_PARTS } from '../model/encounter-parts.ts';
 import { joinAnimals } from '../model/joined-animals.ts';
-import { passToReplacement } from '../model/replaced-animal.ts';
+import { rememberReplacement } from '../model/replaced-animal.ts';
 import {
   canChangeResponsibleVeterinarian,
   type ResponsibleChangeRights,
@@ -27,8 +27,8 @@ export interface PersistEncounterDraftInput extends Partial<ResponsibleChangeRig
 }
 
 interface PersistEncounterDraftDependencies {
-  stores: Pick<Stores, 'encounters' | 'encounterItems' | 'vaccineRecords' | 'syncRecords'>;
-  records: Pick<RecordWriters, 'encounters' | 'encounterItems' | 'vaccineRecords'>;
+  stores: Pick<Stores, 'encounters' | 'vaccineRecords' | 'syncRecords'>;
+  records: Pick<RecordWriters, 'encounters' | 'vaccineRecords'>;
   encounterRecords: EncounterRecords;
   vaccinations: VisitVaccinations;
   /** Over encounters, their lines and vaccine records. */
@@ -65,7 +65,6 @@ export class PersistEncounterDraftUseCase {
     const [saved] = await Promise.all([
       records.encounters.put(encounter),
       this.deleteChildren(stored, now),
-      this.passLines(stored, encounter),
       ...vaccineRecordsToUpsert.map((record) => this.recordVaccination(record)),
     ]);
     const vaccineRecordsDeleted = await this.deps.vaccinations.settle(saved, now);
@@ -92,15 +91,6 @@ export class PersistEncounterDraftUseCase {
       await records.vaccineRecords.carryOver(record.id, () => followed);
     if (nextBoosterAt !== stored.nextBoosterAt)
       await records.vaccineRecords.change(record.id, (known = record) => ({ ...known, nextBoosterAt }));
-  }
-
-  private async passLines(stored: Encounter | undefined, encounter: Encounter): Promise<void> {
-    if (!stored || !isOpenEncounterStatus(stored.status)) return;
-    const { stores, records } = this.deps;
-    for (const line of await stores.encounterItems.listByEncounter(encounter.id)) {
-      const pass = (known = line) => passToReplacement(known, stored, encounter);
-      if (pass() !== line) await records.encounterItems.change(line.id, pass);
-    }
   }
 
   /** They show the visit as it was; its next change of status writes them anew. A closed visit keeps them. */
@@ -177,7 +167,10 @@ function mergeTyped(
   now: string,
 ): Encounter {
   const merged = stored
-    ? joinAnimals(layChangesOver(stored, { opened: editedFrom, typed }, ENCOUNTER_PARTS), [stored, typed])
+    ? rememberReplacement(
+        joinAnimals(layChangesOver(stored, { opened: editedFrom, typed }, ENCOUNTER_PARTS), [stored, typed]),
+        stored,
+      )
     : typed;
   const { rootEncounter } = splitEncounterByAnimal({
     ...merged,

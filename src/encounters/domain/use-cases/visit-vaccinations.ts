@@ -1,43 +1,39 @@
 import { buildVaccineEncounterRecordId, doseOf, lotsOf } from '@/clinical/model/vaccine.ts';
-import { followReplaced } from '@/clinical/model/vaccine-record.ts';
+import { followReplaced, passVaccination } from '@/clinical/model/vaccine-record.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { EncounterItem } from '../model/item.ts';
+import { passToReplacement } from '../model/replaced-animal.ts';
 
 /** What a visit's lines say about vaccinations holds only while the visit does. */
 export class VisitVaccinations {
   private readonly stores: Pick<Stores, 'encounterItems' | 'products' | 'vaccineRecords'>;
-  private readonly records: Pick<RecordWriters, 'vaccineRecords'>;
+  private readonly records: Pick<RecordWriters, 'encounterItems' | 'vaccineRecords'>;
 
   constructor(
     stores: Pick<Stores, 'encounterItems' | 'products' | 'vaccineRecords'>,
-    records: Pick<RecordWriters, 'vaccineRecords'>,
+    records: Pick<RecordWriters, 'encounterItems' | 'vaccineRecords'>,
   ) {
     this.stores = stores;
     this.records = records;
   }
 
   /** Takes out of the animals' histories what wasn't given after all, and brings back what was. Tells what went. */
-  async settle({ id, status, animalIds }: Encounter, now: string): Promise<string[]> {
-    const { encounterItems, vaccineRecords } = this.stores;
-    const lines = status === 'cancelled' ? [] : await encounterItems.listByEncounter(id);
+  async settle(visit: Encounter, now: string): Promise<string[]> {
+    const { id, animalIds } = visit;
+    const { vaccineRecords } = this.stores;
+    const lines = await this.listLines(visit);
     const given = lines.flatMap((line) =>
-      animalIds
-        // A line with an animal of its own is for that one alone.
-        .filter((animalId) => !line.animalId || line.animalId === animalId)
-        .map((animalId) => buildVaccineEncounterRecordId(id, line.id, animalId)),
+      animalIds.filter(isTreatedBy(line)).map((each) => buildVaccineEncounterRecordId(id, line.id, each)),
     );
     const ownPrefix = buildVaccineEncounterRecordId(id, '', '').slice(0, -1);
     const recorded = (await vaccineRecords.listByEncounter(id)).map((record) => record.id);
     // One entered by hand stays.
     const stale = recorded.filter((recordId) => recordId.startsWith(ownPrefix) && !given.includes(recordId));
     for (const recordId of stale) await this.mark(recordId, now);
-    for (const record of (await vaccineRecords.getMany(given)).values()) {
+    for (const record of (await vaccineRecords.getMany(given)).values())
       if (record.deletedAt && record.wentWithVisit) await this.mark(record.id, null);
-      const mistaken = record.replaced && (await vaccineRecords.getById(record.replaced.id));
-      if (mistaken?.wentWithVisit && followReplaced(record, mistaken) !== record)
-        await this.records.vaccineRecords.carryOver(record.id, (known) => followReplaced(known, mistaken));
-    }
+    for (const line of lines) await this.passVaccinations(visit, line);
     return stale;
   }
 
@@ -65,6 +61,33 @@ export class VisitVaccinations {
     }
   }
 
+  private async listLines(visit: Encounter): Promise<EncounterItem[]> {
+    if (visit.status === 'cancelled') return [];
+    const lines = await this.stores.encounterItems.listByEncounter(visit.id);
+    const pass = (line: EncounterItem) => passToReplacement(line, visit);
+    for (const line of lines)
+      if (pass(line) !== line) await this.records.encounterItems.carryOver(line.id, pass);
+    return lines.map(pass);
+  }
+
+  /** Somebody vaccinated the animal that was chosen by mistake, or corrected that, without knowing of the mistake. */
+  private async passVaccinations(visit: Encounter, line: EncounterItem): Promise<void> {
+    const { id, animalIds, animalNames, replacedAnimals = {} } = visit;
+    const { vaccineRecords } = this.stores;
+    const idOf = (animalId: string) => buildVaccineEncounterRecordId(id, line.id, animalId);
+    for (const [replacedId, animalId] of Object.entries(replacedAnimals)) {
+      const mistaken = await vaccineRecords.getById(idOf(replacedId));
+      const place = animalIds.indexOf(animalId);
+      if (!mistaken?.wentWithVisit || place < 0 || !isTreatedBy(line)(animalId)) continue;
+      const record = await vaccineRecords.getById(idOf(animalId));
+      const passed = record
+        ? followReplaced(record, mistaken)
+        : passVaccination(mistaken, idOf(animalId), { id: animalId, name: animalNames[place] ?? '' });
+      if (!record) await this.records.vaccineRecords.put(passed);
+      else if (passed !== record) await this.records.vaccineRecords.carryOver(record.id, () => passed);
+    }
+  }
+
   private mark(id: string, deletedAt: string | null): Promise<void> {
     return this.records.vaccineRecords.carryOver(id, (record) => ({
       ...record,
@@ -72,4 +95,9 @@ export class VisitVaccinations {
       wentWithVisit: deletedAt !== null,
     }));
   }
+}
+
+/** A line with an animal of its own is for that one alone. */
+function isTreatedBy({ animalId }: EncounterItem) {
+  return (id: string) => !animalId || animalId === id;
 }

@@ -6,7 +6,7 @@ import {
   isVaccineProduct,
   vaccineNameOf,
 } from '@/clinical/model/vaccine.ts';
-import { describeReplaced, type VaccineRecord } from '@/clinical/model/vaccine-record.ts';
+import { passVaccination, type VaccineRecord } from '@/clinical/model/vaccine-record.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { findReplacement } from '@/encounters/domain/model/replaced-animal.ts';
@@ -67,15 +67,9 @@ export function listVaccinations(visit: VaccinatingVisit): Vaccination[] {
       const animal = animals.find(({ id }) => id === animalId);
       if (!animal) return [];
       const recordId = buildVaccineEncounterRecordId(encounter.id, item.id, animalId);
-      // What was typed for the animal that was chosen by mistake, a lot say, is true of the one in its place.
       const mistaken =
         animalId === replacement?.animalId ? findRecord(item, replacement.replacedId) : undefined;
-      const record =
-        findRecord(item, animalId) ??
-        (mistaken && {
-          ...{ ...mistaken, id: recordId, animalId, animalName: animal.name },
-          replaced: describeReplaced(mistaken),
-        });
+      const record = findRecord(item, animalId) ?? (mistaken && passVaccination(mistaken, recordId, animal));
       const original = record ? withoutVisit(record, item) : null;
       const appliedAt = localDateOf(original?.appliedAt || encounter.encounterDate);
       const nextBoosterAt = localDateOf(record?.nextBoosterAt ?? '');

@@ -1,6 +1,6 @@
 import type { AuditWriter } from '@/audit/model/event.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
-import { passToReplacement } from '@/encounters/domain/model/replaced-animal.ts';
+import { passToReplacement, rememberReplacement } from '@/encounters/domain/model/replaced-animal.ts';
 import type { ResponsibleChangeRights } from '@/encounters/domain/model/responsible-change.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
 import { type Colleague, veterinarianName } from '@/identity/model/veterinarian.ts';
@@ -173,7 +173,7 @@ export class SaveEncounterUseCase {
   private async readSurroundings(encounter: Encounter, stored: Encounter): Promise<VaccinatingVisit> {
     const { stores } = this.deps;
     const lines = await stores.encounterItems.listByEncounter(encounter.id);
-    const items = lines.map((line) => passToReplacement(line, stored, encounter));
+    const items = lines.map((line) => passToReplacement(line, rememberReplacement(encounter, stored)));
     const productIds = items.filter(({ type }) => type === 'product').map((item) => item.catalogItemId);
     const [products, animals, records] = await Promise.all([
       Promise.all([...new Set(productIds)].map((id) => stores.products.getById(id))),
