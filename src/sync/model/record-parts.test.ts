@@ -111,6 +111,17 @@ it('takes what was written on top of the other version, although its clock was b
   expect(listCrossedTexts(unseen, servers, PARTS)).toEqual(['notes.history']);
 });
 
+it('keeps what an earlier program changed in a table that it stamped as one', () => {
+  const asOne = { ...PARTS, entries: [] };
+  const stored = edit(OPENED, { signs: { estrela: { pulse: '40' } } }, '1:0:desk');
+  const changed = { ...stored, signs: { estrela: { pulse: '44' } } };
+  const phones = { ...changed, fieldHlc: stampParts(stored, changed, asOne, '2:0:phone') };
+  const desks = edit(stored, { km: 7 }, '3:0:desk');
+  const both = { signs: { estrela: { pulse: '44' } }, km: 7 };
+  expect(mergeVersions(phones, desks, PARTS)).toMatchObject(both);
+  expect(mergeVersions(desks, phones, PARTS)).toMatchObject(both);
+});
+
 function edit(stored: Visit, change: Partial<Visit>, stamp: string): Visit {
   const changed = { ...stored, ...change };
   return { ...changed, fieldHlc: stampParts(stored, changed, PARTS, stamp) };

@@ -109,7 +109,12 @@ export function joinTexts(one: string, other: string): string {
 export function isOwnNewer(own: StampedVersion, servers: StampedVersion, parts: readonly string[]): boolean {
   const [ownStamps, serversStamps] = stampsOf(own, servers);
   const [stamp, serversStamp] = [latestOf(ownStamps, parts), latestOf(serversStamps, parts)];
-  if (stamp === serversStamp || hasSeen(serversStamps, stamp)) return false;
+  if (stamp === serversStamp) {
+    // Earlier programs stamp as one what has parts by now: a foaling that was corrected with one would be undone.
+    const wholes = parts.flatMap((name) => name.match(/.+(?=\.)/) ?? []);
+    return wholes.length > 0 && isOwnNewer(own, servers, wholes);
+  }
+  if (hasSeen(serversStamps, stamp)) return false;
   return stamp > serversStamp || hasSeen(ownStamps, serversStamp);
 }
 
