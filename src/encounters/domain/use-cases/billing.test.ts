@@ -296,6 +296,11 @@ it('bills once, however many windows finalise', async () => {
 it('makes one charge of a visit that two devices bill, and one payment of what its correction added', async () => {
   const billed = async () => {
     await clinic.encounters.upsert(anEncounter({ id: 'visit' }));
+    await finalize(80);
+    // Cancelled in Finance, a bill isn't taken up again.
+    const [cancelled] = await clinic.charges.list();
+    await clinic.charges.upsert({ ...aCharge(), ...cancelled, status: 'cancelled' });
+    await move('in_progress');
     await finalize(100, paidNow);
     await move('in_progress');
     await finalize(150, paidNow);

@@ -1,6 +1,5 @@
 import type { DiscountType, PlannedInstallment, SettlementMode } from '@/finance/model/charge.ts';
 import { type ChargeRecords, hasReceivedMoney } from '@/finance/model/charge-balance.ts';
-import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
 import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf } from '@/lib/values.ts';
@@ -73,9 +72,9 @@ export class FinalizeEncounterUseCase {
     if (kept) {
       return this.billing.rebuildWithExistingCharge(bill, await charges.keepOpeningPayment(kept, bill.now));
     }
-    const isFirst = (await stores.charges.listByEncounter(encounter.id)).length === 0;
-    // Two devices that bill the same visit offline make one charge of it.
-    const chargeId = isFirst ? `charge_${encounter.id}` : createId('charge');
+    const { length: before } = await stores.charges.listByEncounter(encounter.id);
+    // Two devices that bill the same visit offline make one charge of it, also where its earlier bill can't be taken up.
+    const chargeId = `charge_${encounter.id}${before > 0 ? `_${before + 1}` : ''}`;
     const payer = { clientId: encounter.clientId, clientName: encounter.clientName };
     return this.billing.createFresh({ ...bill, chargeId, payer });
   }
