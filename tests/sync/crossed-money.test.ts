@@ -228,3 +228,17 @@ it('keeps what the client paid while their bill was corrected to be that of two 
     expect(await readCredit(device, 'bruno')).toBe(50);
   }
 });
+
+it('gives an owner credit whose share of a visit two people were each paid', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  await office.run(async ({ container, records, anEncounter }) => {
+    const owners = ['ana', 'bruno'].map((clientId) => ({ clientId, clientName: clientId, percent: 50 }));
+    await records.encounters.change('visit', () => anEncounter({ id: 'visit', clientId: 'ana' }));
+    await bill(container, 'visit', [300], owners);
+  });
+  await syncAll(office, stable);
+  for (const device of [office, stable])
+    await device.run(({ container }) => pay(container, 'visit_bruno', 150));
+  await syncAll(office, stable);
+  for (const device of [office, stable]) expect(await readCredit(device, 'bruno')).toBe(150);
+});

@@ -118,6 +118,10 @@ export class BillSettlement {
     const bill = await charges.complete(stored);
     await this.nameAmount(visit, bill);
     await this.settleCredits(bill, now);
+    const isOfOtherOwner = ({ id, ownerSplitGroupId }: Charge) =>
+      ownerSplitGroupId === standingGroup && id !== standing.id;
+    for (const charge of own.filter(isOfOtherOwner))
+      await this.settleCredits(await charges.complete(charge), now);
   }
 
   /** Money may have been given back elsewhere: the visit's next bill would count the credit that had come of it as paid. */
