@@ -1,24 +1,9 @@
 import { vi } from 'vitest';
-import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
-import {
-  type BatchCloseFinancialForm,
-  buildBatchInstallmentPlan,
-  changeBatchCloseForm,
-  computeBatchCloseReview,
-  createBatchCloseForm,
-  toBatchTerms,
-} from '@/encounters/domain/model/batch-review.ts';
+import type { BatchCloseFinancialForm } from '@/encounters/domain/model/batch-review.ts';
 import { isFinalizedEncounterStatus } from '@/encounters/domain/model/status.ts';
-import { computeVisitTotals } from '@/encounters/domain/model/visit-totals.ts';
 import type { CatalogOption } from '@/encounters/workspace/model/catalog-options.ts';
 import { encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
-import {
-  buildFinalizePlan,
-  changeFinalizeForm,
-  createFinalizeForm,
-  type FinalizeForm,
-  splitIntoLines,
-} from '@/encounters/workspace/model/finalize-plan.ts';
+import type { FinalizeForm } from '@/encounters/workspace/model/finalize-plan.ts';
 import { applyItemForm, buildEncounterItem, createItemForm } from '@/encounters/workspace/model/item-form.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
 import { enteredIdOf } from '@/finance/model/moved-payments.ts';
@@ -40,6 +25,7 @@ import { PrintRecords } from '@/printing/use-cases/print-records.ts';
 import { monthOfDate } from '@/reports/model/day-keys.ts';
 import { buildManagementReport } from '@/reports/model/management-report.ts';
 import type { ClinicContainer } from '../support/clinic-container.ts';
+import { closeBatch, closeVisit } from '../support/closing.ts';
 import { aClient, anAnimal, anEncounter, aUserWho } from '../support/records.ts';
 import { openTestClinic } from '../support/test-clinic.ts';
 
@@ -119,36 +105,12 @@ export class Reception {
   }
 
   async close(id: string, typed: Partial<FinalizeForm>): Promise<void> {
-    const { encountersUseCases, encounterWorkspace, encounterItems } = this.clinic;
-    const items = await encounterItems.listByEncounter(id);
-    const { total } = computeVisitTotals(await this.find(id), items, KM_RATE);
-    const { agreed, ...before } = await encountersUseCases.loadAlreadyPaid.execute(id, total);
-    const reviewed = { total, ...before };
-    const form = changeFinalizeForm(createFinalizeForm(agreed), typed);
-    const now = new Date().toISOString();
-    const plan = buildFinalizePlan(form, reviewed, splitIntoLines(form, reviewed), now);
-    const terms = { encounterId: id, reviewed, plan, form, kmRate: KM_RATE };
-    orRefuse(await encounterWorkspace.finalizeVisit.execute({ ...by, ...terms }));
+    await closeVisit(this.clinic, id, typed, KM_RATE);
     passTime();
   }
 
   async closeBatch(encounterIds: readonly string[], typed: Partial<BatchCloseFinancialForm>): Promise<void> {
-    const { batchClose, loadAlreadyPaid, sendEncounterToBatch } = this.clinic.encountersUseCases;
-    const totals: number[] = [];
-    for (const encounterId of encounterIds) {
-      const visit = await this.find(encounterId);
-      if (visit.status === 'in_progress')
-        orRefuse(await sendEncounterToBatch.execute({ ...by, encounterId }));
-      const items = await this.clinic.encounterItems.listByEncounter(encounterId);
-      totals.push(computeBillableTotal(visit, items, KM_RATE));
-    }
-    const proposed = createBatchCloseForm(await loadAlreadyPaid.findBatchBefore(encounterIds));
-    const form = changeBatchCloseForm(proposed, { ...typed, overpaymentAction: 'create_credit' });
-    const lines = buildBatchInstallmentPlan(sumMoney(totals), form);
-    const paidBefore = await loadAlreadyPaid.ofBatch(encounterIds);
-    const review = computeBatchCloseReview(sumMoney(totals), form, lines, paidBefore);
-    const terms = toBatchTerms(form, lines, review);
-    orRefuse(await batchClose.execute({ ...by, ...terms, encounterIds, kmRate: KM_RATE }));
+    await closeBatch(this.clinic, encounterIds, typed, KM_RATE);
     passTime();
   }
 

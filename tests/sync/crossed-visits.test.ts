@@ -1,21 +1,22 @@
 import { expect, it } from 'vitest';
-import { computeBillableTotal } from '@/encounters/domain/model/batch-amounts.ts';
+import type { BatchCloseFinancialForm } from '@/encounters/domain/model/batch-review.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { isOpenEncounterStatus } from '@/encounters/domain/model/status.ts';
-import type { BatchCloseInput } from '@/encounters/domain/use-cases/batch-close.ts';
 import { type EncounterForm, encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
+import type { FinalizeForm } from '@/encounters/workspace/model/finalize-plan.ts';
 import { balanceOfCharge } from '@/finance/model/charge-balance.ts';
 import { sumAvailableClientCredit } from '@/finance/model/client-credit-rules.ts';
 import { enteredIdOf } from '@/finance/model/moved-payments.ts';
 import { NOTHING_PAID } from '@/finance/model/paid-before.ts';
 import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
-import { isInForce } from '@/finance/model/supersession.ts';
+import { isInForce, keepsPayments } from '@/finance/model/supersession.ts';
 import type { RegisterChargePaymentInput } from '@/finance/use-cases/register-charge-payment.ts';
 import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { createId } from '@/lib/ids.ts';
 import { sumMoney } from '@/lib/money.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { drawSeed } from '../support/clinic/seeds.ts';
+import { closeVisit, closeBatch as closeVisits } from '../support/closing.ts';
 import { aClient, anAnimal, anEncounter, anEncounterItem, aProduct, aUserWho } from '../support/records.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
@@ -32,17 +33,11 @@ type Work = (clinic: Clinic, visit: string) => Promise<unknown>;
 
 const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
 const by = { actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot };
-const due = (amount: number) => [{ amount, dueAt: '2026-04-10' }];
 
 async function done<Answer extends { success: boolean }>(answer: Promise<Answer>): Promise<Answer> {
   const given = await answer;
   if (!given.success) throw new Error(JSON.stringify(given));
   return given;
-}
-
-async function totalOf({ encounters, encounterItems }: Clinic, visit: string): Promise<number> {
-  const encounter = await encounters.getById(visit);
-  return encounter ? computeBillableTotal(encounter, await encounterItems.listByEncounter(visit)) : 0;
 }
 
 async function save(clinic: Clinic, visit: string, typed: Partial<EncounterForm> = {}) {
@@ -70,14 +65,25 @@ const move =
       }),
     );
 
-async function closeBatch(clinic: Clinic, encounterIds: string[], known: Partial<BatchCloseInput> = {}) {
-  const total = sumMoney(await Promise.all(encounterIds.map((id) => totalOf(clinic, id))));
-  const terms = { installments: due(total), paymentMethod: 'bank_transfer' } as const;
-  const { batchClose } = clinic.encountersUseCases;
-  return done(
-    batchClose.execute({ ...by, encounterIds, ...terms, overpaymentAction: 'create_credit', ...known }),
-  );
-}
+const close =
+  (typed: Partial<FinalizeForm>): Work =>
+  (clinic, visit) =>
+    closeVisit(clinic, visit, typed);
+
+/** With the one next to it, or alone. */
+const closeBatch =
+  (typed: Partial<BatchCloseFinancialForm> = {}, { isAlone = false } = {}): Work =>
+  (clinic, visit) =>
+    closeVisits(clinic, isAlone ? [visit] : [visit, `next ${visit}`], { ...OWED_BATCH, ...typed });
+
+const OWED = { method: 'bank_transfer', firstDueAt: '2026-04-10' } as const;
+const OWED_BATCH = { paymentMethod: 'bank_transfer', firstDueAt: '2026-04-10' } as const;
+const PAID_BATCH = { paymentType: 'cash_sale' } as const;
+/** An installment of R$ 50. */
+const PART = { receivesNow: true, receivedPart: 50 } as const;
+const PART_OF_BATCH: Partial<BatchCloseFinancialForm> = {
+  ...{ billingType: 'installment', installmentsCount: 2, collectionMode: 'receive_now', receivedPart: 100 },
+};
 
 async function findCharge({ charges, batchCloses }: Clinic, visit: string): Promise<string> {
   const own = (await charges.listByEncounter(visit)).find(isInForce);
@@ -166,22 +172,16 @@ const WORK = {
     done(encountersUseCases.sendEncounterToBatch.execute({ ...by, encounterId })),
   cancel: ({ encountersUseCases }, encounterId) =>
     done(encountersUseCases.cancelEncounter.execute({ ...by, encounterId, reason: 'Engano' })),
-  async bill(clinic, encounterId) {
-    const terms = { paymentMethod: 'bank_transfer', settlementMode: 'manual', notes: '' } as const;
-    const installments = due(await totalOf(clinic, encounterId));
-    const { finalizeEncounter } = clinic.encountersUseCases;
-    return done(finalizeEncounter.execute({ ...by, ...terms, encounterId, installments }));
-  },
-  async billPaid(clinic, encounterId) {
-    const installments = [{ amount: await totalOf(clinic, encounterId), dueAt: '2026-03-10' }];
-    const terms = { paymentMethod: 'pix', settlementMode: 'manual', notes: '' } as const;
-    const { finalizeEncounter } = clinic.encountersUseCases;
-    return done(finalizeEncounter.execute({ ...by, ...terms, encounterId, installments }));
-  },
+  bill: close(OWED),
+  billPaid: close({ receivesNow: true }),
+  billPart: close(PART),
+  billSplit: close({ ...PART, billingType: 'installment', installmentsCount: 3 }),
   reopen: move('in_progress'),
   reopenBatch: move('batch_pending'),
-  closeBatch: (clinic, visit) => closeBatch(clinic, [visit]),
-  closeBoth: (clinic, visit) => closeBatch(clinic, [visit, `next ${visit}`]),
+  closeBatch: closeBatch({}, { isAlone: true }),
+  closeBoth: closeBatch(),
+  closeBothPaid: closeBatch(PAID_BATCH),
+  closeBothPart: closeBatch(PART_OF_BATCH),
   pay: pay(40),
   payTooMuch: pay(450),
   payInterest: pay(400, { overpaymentAction: 'apply_as_interest' }),
@@ -198,6 +198,7 @@ const billMore = inTurn(addLine, save, WORK.bill);
 const billMorePaid = inTurn(addLine, save, WORK.billPaid);
 const billLess = inTurn(WORK.dropVaccine, WORK.bill);
 const closeAlone = inTurn(WORK.send, WORK.closeBatch);
+const closeAlonePaid = inTurn(WORK.send, closeBatch(PAID_BATCH, { isAlone: true }));
 const sendNext: Work = (clinic, visit) => WORK.send(clinic, `next ${visit}`);
 const both = inTurn(WORK.send, sendNext);
 const closeNext: Work = (clinic, visit) => WORK.closeBatch(clinic, `next ${visit}`);
@@ -213,7 +214,8 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ replaceMare: WORK.replaceMare, vaccinateAgain: WORK.vaccinateAgain, discount: WORK.discount },
       ...{ changeClient: WORK.changeClient, send: WORK.send },
       ...{ cancel: WORK.cancel, bill: WORK.bill, billMore, closeAlone },
-      billPaid: WORK.billPaid,
+      ...{ billPaid: WORK.billPaid, billPart: WORK.billPart, billSplit: WORK.billSplit },
+      ...{ billMorePaid, closeAlonePaid },
     },
   },
   billed: {
@@ -224,12 +226,24 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       billAgain: inTurn(WORK.reopen, WORK.bill),
       billMore: inTurn(WORK.reopen, billMore),
       billPaid: inTurn(WORK.reopen, WORK.billPaid),
+      billPart: inTurn(WORK.reopen, WORK.billPart),
       billMorePaid: inTurn(WORK.reopen, billMorePaid),
       billLess: inTurn(WORK.reopen, billLess),
       closeAlone: inTurn(WORK.reopen, closeAlone),
+      closeAlonePaid: inTurn(WORK.reopen, closeAlonePaid),
       closeAndReopen: inTurn(WORK.reopen, closeAlone, WORK.reopenBatch),
       closeWithNext: inTurn(WORK.reopen, both, WORK.closeBoth),
       payAndCloseNext: inTurn(WORK.pay, sendNext, closeNext),
+    },
+  },
+  split: {
+    begin: WORK.billSplit,
+    works: {
+      ...{ pay: WORK.pay, payDiscount: WORK.payDiscount, giveBack: WORK.giveBack },
+      billAgain: inTurn(WORK.reopen, close({})),
+      billPaid: inTurn(WORK.reopen, WORK.billPaid),
+      billMorePaid: inTurn(WORK.reopen, billMorePaid),
+      closeAlonePaid: inTurn(WORK.reopen, closeAlonePaid),
     },
   },
   paid: {
@@ -247,6 +261,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     works: {
       ...{ takeBack: WORK.reopen, dropVaccine: WORK.dropVaccine, bill: WORK.bill, cancel: WORK.cancel },
       ...{ closeBatch: WORK.closeBatch, closeBoth: WORK.closeBoth },
+      ...{ closeBothPaid: WORK.closeBothPaid, closeBothPart: WORK.closeBothPart },
       closeAndPay: inTurn(WORK.closeBoth, pay(250)),
       closeAndReopen: inTurn(WORK.closeBoth, WORK.reopenBatch),
     },
@@ -255,8 +270,9 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     begin: inTurn(both, WORK.closeBoth),
     works: {
       ...{ pay: WORK.pay, payTooMuch: WORK.payTooMuch, reopenBatch: WORK.reopenBatch },
-      closeApart: inTurn(WORK.pay, WORK.reopenBatch, WORK.closeBatch, closeNext),
+      payAndCloseApart: inTurn(WORK.pay, WORK.reopenBatch, WORK.closeBatch, closeNext),
       closeMore: inTurn(WORK.reopenBatch, addLine, save, WORK.closeBoth),
+      closePart: inTurn(WORK.reopenBatch, WORK.closeBothPart),
     },
   },
   batchPaid: {
@@ -264,6 +280,7 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
     works: {
       ...{ pay: WORK.pay, giveBack: WORK.giveBack },
       closeAgain: inTurn(WORK.reopenBatch, WORK.closeBoth),
+      closeMorePaid: inTurn(WORK.reopenBatch, addLine, save, WORK.closeBothPaid),
       closeLess: inTurn(WORK.reopenBatch, WORK.dropVaccine, WORK.closeBoth),
       closeLessAndReopen: inTurn(WORK.reopenBatch, WORK.dropVaccine, WORK.closeBoth, WORK.reopenBatch),
     },
@@ -300,6 +317,31 @@ async function open({ container, records }: Program, visit: string, begin: Work)
 /** Both write the same text, too. Nobody chooses between the two here: that may hold back nothing else. */
 function note({ records }: Program, visit: string, locationNote: string) {
   return records.encounters.change(visit, (stored = anEncounter()) => ({ ...stored, locationNote }));
+}
+
+/** All that came in and wasn't given back, whatever it counts for. */
+async function sumReceived(clinic: Clinic, visit: string): Promise<number> {
+  const clients = [visit, `other ${visit}`];
+  const charges = (await Promise.all(clients.map((id) => clinic.charges.listByClient(id)))).flat();
+  const payments = await clinic.payments.listOfCharges(charges.filter(keepsPayments).map(({ id }) => id));
+  const returned = payments.filter(isPaymentReversal).map(({ reversalOfPaymentId }) => reversalOfPaymentId);
+  const isReturned = (entered: string) =>
+    payments.some((payment) => enteredIdOf(payment) === entered && returned.includes(payment.id));
+  const received = new Map(payments.map((payment) => [enteredIdOf(payment), payment.amount]));
+  return sumMoney(
+    [...received].flatMap(([entered, amount]) => (amount > 0 && !isReturned(entered) ? amount : [])),
+  );
+}
+
+/**
+ * What the client handed over, by what each of the two noted alone. Whoever closes a visit notes the same money; what Finance
+ * is told, each has received. Of two closings that differ, either may be right.
+ */
+function sumHandedOver(visit: string, [begun = 0, first = 0, second = 0]: readonly number[]) {
+  const [one, other] = visit.replace(/^.*: /, '').split(', ');
+  if (/pay/i.test(visit.replace(/^.*: /, ''))) return begun + first + second;
+  if (one === other) return begun + first;
+  return first > 0 && second > 0 ? undefined : begun + first + second;
 }
 
 /** What the clinic's owner would call wrong. */
@@ -347,18 +389,7 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
   const named = vaccinations.filter(({ vaccineName }) => vaccineName !== '');
   if (named.length !== used.length) found.push(`${vaccinations.length} vaccinations`);
 
-  const payments = (await Promise.all(charges.map(({ id }) => clinic.payments.listByCharge(id)))).flat();
-  const returned = payments.filter(isPaymentReversal).map(({ reversalOfPaymentId }) => reversalOfPaymentId);
-  const isReturned = (entered: string) =>
-    payments.some((payment) => enteredIdOf(payment) === entered && returned.includes(payment.id));
-  const received = new Map(payments.map((payment) => [enteredIdOf(payment), payment.amount]));
-  const cameIn = [...received].filter(([entered, amount]) => amount > 0 && !isReturned(entered));
-  // Whoever closed it noted the same money.
-  if (/: (bill\w*Paid), \1$/.test(visit)) {
-    const counted = cameIn.map(([, amount]) => amount);
-    const expected = visit.startsWith('paid') ? [150, 70] : [visit.includes('More') ? 220 : 150];
-    if (String(counted) !== String(expected)) found.push(`${counted} came in instead of ${expected}`);
-  }
+  const payments = await clinic.payments.listOfCharges(charges.map(({ id }) => id));
   const paid = live.map(async (charge) => {
     const [installments, credits] = [await clinic.installments.listByCharge(charge.id), await readCredits()];
     const ofCharge = payments.filter(({ chargeId }) => chargeId === charge.id);
@@ -373,10 +404,7 @@ async function findWrong({ container: clinic }: Program, visit: string): Promise
     : await clinic.encountersUseCases.loadAlreadyPaid.execute(visit, 0);
   const isKeptByBatch = bills.length > 0;
   const counts = [...(await Promise.all(paid)), sumAvailableClientCredit(await readCredits())];
-  const [sum, known] = [
-    sumMoney(cameIn.map(([, amount]) => amount)),
-    sumMoney([...counts, isKeptByBatch ? 0 : kept]),
-  ];
+  const [sum, known] = [await sumReceived(clinic, visit), sumMoney([...counts, isKeptByBatch ? 0 : kept])];
   if (sum !== known) found.push(`${sum} came in, ${known} count`);
   return found;
 }
@@ -413,18 +441,19 @@ it.each([
     await syncAll(office, stable);
     // Whatever the stable does is later.
     stable.clockError = 60_000;
-    await office.run(async (program) => {
-      for (const { office: work, visit } of cases) {
-        await note(program, visit, 'Mancando');
-        await work(program.container, visit);
-      }
-    });
-    await stable.run(async (program) => {
-      for (const { stable: work, visit } of cases) {
-        await note(program, visit, 'Casco quente');
-        await work(program.container, visit);
-      }
-    });
+    const noted = new Map<string, number[]>();
+    const perform = (device: Device, works: 'office' | 'stable', text: string) =>
+      device.run(async (program) => {
+        for (const { [works]: work, visit } of cases) {
+          await note(program, visit, text);
+          const before = await sumReceived(program.container, visit);
+          await work(program.container, visit);
+          const own = sumMoney([await sumReceived(program.container, visit), -before]);
+          noted.set(visit, [...(noted.get(visit) ?? [before]), own]);
+        }
+      });
+    await perform(office, 'office', 'Mancando');
+    await perform(stable, 'stable', 'Casco quente');
     const order = first === 'office' ? [office, stable] : [stable, office];
     if (bitByBit) syncAfterEachPush(network, sync, [office, stable]);
     // What follows from both is written once both are known.
@@ -432,7 +461,13 @@ it.each([
     for (const device of [office, stable]) {
       const found = await device.run(async (program) => {
         const wrong: Record<string, string[]> = {};
-        for (const { visit } of cases) wrong[visit] = await findWrong(program, visit);
+        for (const { visit } of cases) {
+          const cameIn = await sumReceived(program.container, visit);
+          const handedOver = sumHandedOver(visit, noted.get(visit) ?? []) ?? cameIn;
+          const isWrong = cameIn !== handedOver;
+          wrong[visit] = await findWrong(program, visit);
+          if (isWrong) wrong[visit].push(`${cameIn} came in, ${handedOver} were handed over`);
+        }
         return Object.fromEntries(Object.entries(wrong).filter(([, faults]) => faults.length > 0));
       });
       expect(found, `seed ${SEED}`).toEqual({});
@@ -497,6 +532,27 @@ it('closes visits again that two people had each closed in a batch and reopened'
     const closed = await device.run(({ container }) => container.encounters.getById(visit));
     expect(closed).toMatchObject({ status: 'batch_finalized' });
     expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
+  }
+});
+
+it('asks again for what was given back after two people had closed its batch, each as paid', async () => {
+  const { a: office, b: stable, syncAll } = await meetThreeDevices();
+  const visit = 'given back';
+  await office.run((program) => open(program, visit, both));
+  await syncAll(office, stable);
+  const closeAgain = inTurn(WORK.reopenBatch, addLine, save, WORK.closeBothPaid);
+  for (const work of [WORK.closeBothPaid, closeAgain]) {
+    for (const device of [office, stable]) await device.run(({ container }) => work(container, visit));
+    await syncAll(office, stable);
+  }
+  await office.run(({ container }) => inTurn(WORK.giveBack, WORK.giveBack)(container, visit));
+  await syncAll(office, stable);
+  // Whoever hears of the visit settles its money anew.
+  await stable.run((program) => note(program, visit, 'Casco quente'));
+  await syncAll(office, stable);
+  for (const device of [office, stable]) {
+    expect(await device.run((program) => findWrong(program, visit))).toEqual([]);
+    expect(await device.run(({ container }) => sumReceived(container, visit))).toBe(0);
   }
 });
 

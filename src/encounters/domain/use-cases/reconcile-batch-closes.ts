@@ -10,7 +10,7 @@ import { enteredIdOf, nameCopies, nameCopy } from '@/finance/model/moved-payment
 import { isPaymentReversal, listEffectivePayments } from '@/finance/model/receivable-rules.ts';
 import { normalizeInstallment, type Payment } from '@/finance/model/receivables.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
-import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { PulledRows } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
@@ -122,14 +122,20 @@ export class BatchCloseReconciliation {
     const onBill = counted.filter(({ chargeId }) => chargeId === standingChargeId);
     let left = toCents(charge.totalAmount) - toCents(balanceOfCharge(bill).paidAmount);
     // Two devices that closed the same visits each noted what the client paid then: it was received once.
-    const isNotedTwice = Boolean(replaced.supersededByBatchId) && bill.payments.some(isNotedAtClosing);
+    const areBatches = replaced.batchCloseId && charge.batchCloseId;
+    const noted = areBatches ? sumNotedOnlyOn(bill.payments, payments) : 0;
+    let notedLeft = noted;
     const carried = carryReversals(payments, onBill);
     const differences: Record<string, number> = {};
     for (const payment of listEffectivePayments(payments)) {
-      const isSame = isNotedTwice && isNotedAtClosing(payment);
-      const cents = isSame ? Math.min(toCents(payment.amount), left) : toCents(payment.amount);
       const enteredAs = enteredIdOf(payment);
-      if (cents <= 0 || counted.some((known) => enteredIdOf(known) === enteredAs)) continue;
+      if (counted.some((each) => enteredIdOf(each) === enteredAs)) continue;
+      const isNotedTwice = noted > 0 && isNotedAtClosing(payment);
+      const amount = toCents(payment.amount);
+      const same = isNotedTwice ? Math.min(amount, notedLeft) : 0;
+      const cents = isNotedTwice ? Math.min(amount - same, left) : amount;
+      notedLeft -= same;
+      if (cents <= 0) continue;
       left -= cents;
       const id = nameCopy(payment, standingChargeId);
       const notes = appendNoteLine(payment.notes, `Transferido da cobrança duplicada ${replaced.id}.`);
@@ -142,7 +148,7 @@ export class BatchCloseReconciliation {
         notes,
       });
       const difference = replaced.paymentDifferences?.[payment.id];
-      if (difference && !isSame) differences[id] = difference;
+      if (difference && !isNotedTwice) differences[id] = difference;
     }
     if (carried.length === 0) return;
     const settled = {
@@ -183,9 +189,17 @@ function leaveBatch(visit: Encounter, own: Charge | undefined): Encounter {
     : EncounterLifecycle.transitionStatus(visit, 'batch_pending', unbilled);
 }
 
-/** Not entered by anybody: it follows from how the batch was closed. */
-function isNotedAtClosing({ id, enteredAs }: Payment): boolean {
-  return /^payment_(auto_)?inst_/.test(id) && !enteredAs && !id.endsWith('_carried');
+/** In cents, also what was given back since: else the other bill's would take its place. */
+function sumNotedOnlyOn(bill: readonly Payment[], other: readonly Payment[]): number {
+  const known = new Set(other.map(enteredIdOf));
+  const noted = bill.filter((payment) => isNotedAtClosing(payment) && !known.has(enteredIdOf(payment)));
+  return sumCents(noted.map(({ amount }) => amount));
+}
+
+/** Not entered by anybody: it follows from how the visits were closed. */
+function isNotedAtClosing(payment: Payment): boolean {
+  const entered = enteredIdOf(payment);
+  return /^payment_(auto_)?inst_/.test(entered) && !entered.endsWith('_carried');
 }
 
 /** Somebody gave money back without knowing that it counted on another charge by then. */
