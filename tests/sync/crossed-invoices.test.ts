@@ -94,6 +94,13 @@ const count =
     totals: { ...document.totals, productsAmount: quantityPurchase * 20, totalAmount: quantityPurchase * 20 },
     installments: document.installments.map((each) => ({ ...each, amount: quantityPurchase * 10 })),
   });
+const charge =
+  (unitCost: number): Change =>
+  (document) => ({
+    ...withItem(document, 0, { xmlUnitCost: unitCost, grossTotal: 10 * unitCost }),
+    totals: { ...document.totals, productsAmount: 10 * unitCost, totalAmount: 10 * unitCost },
+    installments: document.installments.map((each) => ({ ...each, amount: 5 * unitCost })),
+  });
 /** What was sold as one piece holds ten. */
 const unpack: Change = (document) => withItem(document, 0, { conversionFactor: 10 });
 const schedule: Change = (document) => ({
@@ -135,7 +142,7 @@ const STATES: Record<string, State> = {
       ...{ less: correct(count(5)), more: correct(count(15)), schedule: correct(schedule) },
       ...{ name: correct(name('L1')), rename: correct(name('L2')), reverse, pay },
       unpack: correct(unpack),
-      use,
+      ...{ use, charge: correct(charge(25)) },
       correctAndReverse: inTurn(correct(count(5)), reverse),
       ...{ postpone, reopenAndReverse: inTurn(reopen, reverse) },
     },

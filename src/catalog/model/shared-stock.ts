@@ -41,14 +41,16 @@ export function mergeProducts(
   const changes = listStockChanges(contained, quantitiesByLot(own.batches));
   const edited = chooseEdited(own, servers, version);
   const assets = edited.assets.map((asset) => withKnownAddress(asset, [...servers.assets, ...own.assets]));
-  const lots = servers.batches.map((lot) => withOwnCorrections(lot, own, version));
+  const lots = servers.batches.map((lot) => withOwnCorrections(lot, [own, version, servers]));
   const hasNews =
     edited !== servers ||
     changes.length > 0 ||
     assets.some((asset, place) => asset !== servers.assets[place]) ||
     lots.some((lot, place) => lot !== servers.batches[place]);
   if (!hasNews) return servers;
-  const batches = addStockChanges(lots, changes, [own, version]).map((lot) => withOwnTime(lot, own, version));
+  const batches = addStockChanges(lots, changes, [own, version, servers]).map((lot) =>
+    withOwnTime(lot, own, version),
+  );
   const { stockMarks: _outdated, ...fields } = edited;
   return {
     ...fields,
@@ -161,10 +163,32 @@ function byKey<Entry>(
  * A date or a cost that was corrected here; the quantity stays the server's. Of a lot that several invoices brought, each
  * entry has its own.
  */
-function withOwnCorrections(lot: ProductBatch, own: Product, version: Product): ProductBatch {
+function withOwnCorrections(
+  lot: ProductBatch,
+  [own, version, servers]: readonly [own: Product, version: Product, servers: Product],
+): ProductBatch {
   const [mine, before] = findEntries(lot, [own, version]);
-  const isCorrected = mine && before && !isSameBut(QUANTITIES_OF_LOT, mine, before);
-  return isCorrected && !isSameBut(QUANTITIES_OF_LOT, mine, lot) ? { ...mine, quantity: lot.quantity } : lot;
+  if (!mine || !before) return withCorrectedCost(lot, version, own);
+  if (isSameBut(QUANTITIES_OF_LOT, mine, before) || isSameBut(QUANTITIES_OF_LOT, mine, lot)) return lot;
+  // Corrected there too, and later: the invoice, or the product's page, tells that cost by now.
+  const isOutdated = !isSameBut(QUANTITIES_OF_LOT, lot, before) && laterOf(own, servers) === servers;
+  return isOutdated ? lot : { ...mine, quantity: lot.quantity };
+}
+
+/**
+ * Loaded on the truck, or found, while another device corrected what such goods cost: four of ten bottles went on lying
+ * there at R$ 70 in place of 7, and no visit that used one could be closed.
+ */
+function withCorrectedCost(lot: ProductBatch, before: Product, corrected: Product): ProductBatch {
+  const alike = before.batches.find(
+    ({ sourceReferenceId, unitCost, batchNumber }) =>
+      sourceReferenceId === lot.sourceReferenceId &&
+      unitCost === lot.unitCost &&
+      // Each lot of an invoice has its own cost; whatever was counted has the product's.
+      (batchNumber === lot.batchNumber || sourceReferenceId === before.id),
+  );
+  const [now] = alike ? findEntries(alike, [corrected]) : [];
+  return now && now.unitCost !== lot.unitCost ? { ...lot, unitCost: now.unitCost } : lot;
 }
 
 /**
@@ -211,13 +235,13 @@ function listRest(changes: readonly StockChange[], received: readonly ProductBat
 function addStockChanges(
   lots: readonly ProductBatch[],
   changes: readonly StockChange[],
-  [own, before]: readonly [own: Product, before: Product],
+  [own, before, servers]: readonly [own: Product, before: Product, servers: Product],
 ): ProductBatch[] {
   const known = [...lots, ...before.batches];
   // Counted to an earlier delivery of the same lot, goods would cost what that one did.
   const received = own.batches
     .filter((lot) => lot.quantity > 0 && !known.some((entry) => isSameEntry(entry, lot)))
-    .map((lot) => ({ ...lot, reservedQuantity: 0 }));
+    .map((lot) => ({ ...withCorrectedCost(lot, before, servers), reservedQuantity: 0 }));
   let batches = [...lots, ...received];
   for (const [key, quantity] of listRest(changes, received)) {
     if (findLot(batches, key)) {

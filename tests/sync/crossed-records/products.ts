@@ -7,6 +7,8 @@ const EDITS = {
   rename: { name: 'Flunixin 50 ml' },
   price: { salePrice: '12' },
   otherPrice: { salePrice: '15' },
+  cost: { realCost: '6' },
+  otherCost: { realCost: '7' },
   note: { notes: 'Na geladeira' },
   otherNote: { notes: 'Agitar antes de usar' },
   barcode: { eanAliasesText: '7891000100103' },
@@ -21,18 +23,33 @@ const save =
   };
 
 /** How many bottles each of them brings or takes, of ten. */
-const STOCK: Readonly<Record<string, number>> = { bring: 5, lose: -2 };
+const STOCK: Readonly<Record<string, number>> = { bring: 5, find: 2, lose: -2 };
 
 export const PRODUCTS: Crossing = {
   async begin(program, id) {
     await program.records.products.change(id, () =>
-      program.aProduct({ id, category: 'Outros', salePrice: 10 }),
+      program.aProduct({ id, category: 'Outros', salePrice: 10, realCost: 5 }),
     );
     await save({ stockQuantity: '10', stockAdjustmentReason: 'Contagem' })(program, id);
   },
   works: {
     ...Object.fromEntries(Object.entries(EDITS).map(([name, changes]) => [name, save(changes)])),
     bring: save({ stockQuantity: '15', stockAdjustmentReason: 'Chegaram mais cinco' }),
+    find: save({
+      ...{ stockQuantity: '12', stockAdjustmentReason: 'Contagem', stockAdjustmentBatchNumber: 'L1' },
+    }),
+    load: ({ container }, productId) =>
+      done(
+        container.catalogUseCases.transferStock.execute({
+          ...{
+            productId,
+            fromLocationId: 'stock-location-clinic-default',
+            toLocationId: 'truck',
+            quantity: 4,
+          },
+          user: CATALOG_MASTER,
+        }),
+      ),
     lose: ({ container }, productId) =>
       done(
         container.catalogUseCases.writeOffStock.execute({
@@ -53,8 +70,15 @@ export const PRODUCTS: Crossing = {
     const stock = did.reduce((sum, work) => sum + (STOCK[work] ?? 0), 10);
     if (product.stockQuantity !== stock) found.push(`${product.stockQuantity} in stock instead of ${stock}`);
 
+    const costs = new Set(product.batches.map(({ unitCost }) => unitCost));
+    if ([...costs].some((cost) => cost !== product.realCost))
+      found.push(`its goods cost ${[...costs].join(' and ')} instead of ${product.realCost}`);
+
     // Goods come back whenever they arrived, and with them the product; of an edit and a deletion the later counts.
-    const isGone = did.includes('remove') && !did.includes('bring') && !isOneOf(Object.keys(EDITS), stable);
+    const isGone =
+      did.includes('remove') &&
+      !did.some((work) => (STOCK[work] ?? 0) > 0) &&
+      !isOneOf(Object.keys(EDITS), stable);
     if (isGone !== Boolean(product.deletedAt)) found.push(isGone ? 'it is back' : 'it was deleted');
     const edits = did.map((work): Partial<ProductForm> => EDITS[work as keyof typeof EDITS] ?? {});
     const notes = edits.flatMap((edit) => edit.notes ?? []);
