@@ -86,6 +86,15 @@ const use: Work = async ({ container, records, anEncounter, anEncounterItem }, n
   return done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
 };
 
+/** Four of them, onto the truck. */
+const load: Work = ({ container, BUYER: user }, productId) =>
+  done(
+    container.catalogUseCases.transferStock.execute({
+      ...{ productId, fromLocationId: 'stock-location-clinic-default', toLocationId: 'truck', quantity: 4 },
+      user,
+    }),
+  );
+
 /** The supplier sent, and asks for, another number of pieces. */
 const count =
   (quantityPurchase: number): Change =>
@@ -142,7 +151,7 @@ const STATES: Record<string, State> = {
       ...{ less: correct(count(5)), more: correct(count(15)), schedule: correct(schedule) },
       ...{ name: correct(name('L1')), rename: correct(name('L2')), reverse, pay },
       unpack: correct(unpack),
-      ...{ use, charge: correct(charge(25)) },
+      ...{ use, load, charge: correct(charge(25)) },
       correctAndReverse: inTurn(correct(count(5)), reverse),
       ...{ postpone, reopenAndReverse: inTurn(reopen, reverse) },
     },

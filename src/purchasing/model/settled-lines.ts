@@ -53,7 +53,7 @@ export function settlePurchaseLines(invoice: MovedInvoice) {
     const isMoved = Math.abs(quantity) >= STOCK_QUANTITY_EPSILON;
     const line = { document, item, now, batchNumber };
     const counted = isMoved ? moveGoods(base, line, quantity).product : base;
-    const joined = joinLots(counted, line, lots);
+    const joined = joinLots(counted, { ...line, isInForce }, lots);
     const repriced = isInForce ? repriceEntries(ofLine, item) : [];
     const beside = [...movements, ...others].filter((each) => !ofLine.includes(each));
     const isCorrected = isMoved || repriced.length > 0;
@@ -74,7 +74,11 @@ interface SettledLine {
 }
 
 /** One device gave the lot another number, the other did too or took goods out: what one lot lacks lies in another. */
-function joinLots(product: Product, { document, item, now }: SettledLine, moved: readonly string[]): Product {
+function joinLots(
+  product: Product,
+  { document, item, now, isInForce }: SettledLine & { isInForce: boolean },
+  moved: readonly string[],
+): Product {
   const numberOf = (line: PurchaseDocumentItem) => buildPurchaseBatch(document, line, now).batchNumber;
   const earlier = listVersions(document, item).map(numberOf);
   const named = buildPurchaseBatch(document, item, now);
@@ -88,8 +92,9 @@ function joinLots(product: Product, { document, item, now }: SettledLine, moved:
         .map(numberOf)
         .filter((number) => !own.includes(number)),
     ]);
+  // Reversed while somebody loaded them on the truck, goods are missing in the clinic that are no more on the truck either.
   const besides = product.batches.filter(
-    (lot) => resolveBatchLocationId(lot) === resolveBatchLocationId(named),
+    (lot) => !isInForce || resolveBatchLocationId(lot) === resolveBatchLocationId(named),
   );
   const lots = besides.filter(
     ({ batchNumber, quantity, sourceReferenceId }) =>
