@@ -258,6 +258,8 @@ test('an invoice is drafted, refused, authorised and cancelled; nothing keeps th
   await page.getByRole('button', { name: 'Nova NFS-e' }).first().click();
   await page.getByRole('combobox', { name: /^Cobrança/ }).selectOption({ index: 1 });
   await page.getByLabel('Discriminação do serviço').fill('Consulta clínica');
+  await page.reload();
+  await expect(page.getByLabel('Discriminação do serviço')).toHaveValue('Consulta clínica');
   await press(page, 'Criar rascunho');
   const note = page
     .getByRole('table', { name: 'Notas fiscais' })

@@ -38,9 +38,10 @@ const NO_CHARGES: readonly ReceivableRow[] = [];
 interface DraftInvoiceDialogProps {
   screen: Invoices;
   config: FiscalConfig | null;
+  typed: unknown;
 }
 
-export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) {
+export function DraftInvoiceDialog({ screen, config, typed }: DraftInvoiceDialogProps) {
   const { records: charges = NO_CHARGES } = useLiveRecords(RECEIVABLES);
   const [search, setSearch] = useState('');
   const offered = useMemo(
@@ -48,6 +49,7 @@ export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) 
     [charges, screen.notes, search],
   );
   const form = useRecordForm({
+    name: 'invoice-draft',
     createForm: () => ({
       chargeId: '',
       competencia: todayLocalDate().slice(0, 7),
@@ -55,6 +57,7 @@ export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) 
       discriminacao: '',
       observacoes: '',
     }),
+    typed,
   });
   const chargeId = form.field('chargeId');
   const charge = charges.find(({ id }) => id === chargeId.value);
@@ -68,7 +71,7 @@ export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) 
     );
     if (!drafted) return;
     screen.select(drafted.nota.id);
-    screen.setIsDrafting(false);
+    screen.setDrafting(null);
     showToast('Nota fiscal criada como rascunho.', 'info');
   }
 
@@ -82,7 +85,7 @@ export function DraftInvoiceDialog({ screen, config }: DraftInvoiceDialogProps) 
       closeLabel="Fechar"
       saveLabel="Criar rascunho"
       onSave={create}
-      onClose={() => screen.setIsDrafting(false)}
+      onClose={() => screen.setDrafting(null)}
     >
       <Field className="c12" label="Buscar cobrança" htmlFor="fiscal-charge-search">
         <SearchInput

@@ -42,7 +42,7 @@ export function FiscalModuleScreen() {
     return screen.reload();
   };
   const create = (
-    <Button tone="primary" icon={<Plus className="icon" />} onClick={() => screen.setIsDrafting(true)}>
+    <Button tone="primary" icon={<Plus className="icon" />} onClick={() => screen.setDrafting({})}>
       Nova NFS-e
     </Button>
   );
@@ -112,7 +112,13 @@ export function FiscalModuleScreen() {
           <InvoiceDetail nota={chosen} screen={screen} />
         </Modal>
       )}
-      {screen.isDrafting && <DraftInvoiceDialog screen={screen} config={settings.result?.config ?? null} />}
+      {screen.drafting && (
+        <DraftInvoiceDialog
+          screen={screen}
+          config={settings.result?.config ?? null}
+          typed={screen.drafting.typed}
+        />
+      )}
       {cancelling && <CancelInvoiceDialog nota={cancelling} screen={screen} />}
     </Page>
   );

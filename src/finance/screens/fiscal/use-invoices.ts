@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { useFirstShown } from '@/app/first-shown.ts';
+import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt } from '@/app/outcomes.ts';
 import { notaFiscalUseCases } from '@/container/finance.ts';
@@ -23,11 +24,15 @@ export function useInvoices() {
   const [filters, setFilters] = useState(NO_NOTE_FILTERS);
   const [selectedId, setSelectedId] = useState<string>();
   const first = useFirstShown(notes);
-  const [isDrafting, setIsDrafting] = useState(false);
+  const [drafting, setDrafting] = useState<{ typed?: unknown } | null>(null);
   const [cancelling, setCancelling] = useState<NotaFiscal | null>(null);
   const [busyId, setBusyId] = useState<string | null>(null);
   /** Typed anew for every request: it lives here and nowhere else. */
   const [certificatePassword, setCertificatePassword] = useState('');
+
+  useFormLeftBehind('invoice-draft', drafting ? undefined : async () => undefined, (_note, typed) =>
+    setDrafting({ typed }),
+  );
 
   async function withPassword<Result extends object>(
     { id }: NotaFiscal,
@@ -58,8 +63,8 @@ export function useInvoices() {
     chosen: notes.find(({ id }) => id === selectedId),
     selected: notes.find(({ id }) => id === selectedId) ?? first,
     select: setSelectedId,
-    isDrafting,
-    setIsDrafting,
+    drafting,
+    setDrafting,
     cancelling,
     setCancelling,
     busyId,
