@@ -125,7 +125,7 @@ test('rights taken away at the office are gone with the next sign-in on a phone 
   await expect(stable.getByRole('banner')).toContainText(/Carlos Lima\s*Usuário/);
 });
 
-test('who may neither register clients nor close a visit is told before anything is typed', async ({
+test('who may neither register clients, close a visit nor invoice it is told before anything is typed', async ({
   browser,
   baseURL,
 }) => {
@@ -153,4 +153,8 @@ test('who may neither register clients nor close a visit is told before anything
   await press(page, 'Cadastrar novo animal');
   await expect(toast(page, 'Permissão insuficiente para salvar animal.')).toBeVisible();
   await expect(page.getByRole('dialog')).toHaveAccessibleName('Selecionar animais');
+  await page.keyboard.press('Escape');
+  await press(page, 'Abrir módulo Fiscal / NF-e');
+  await press(page, 'Nova NFS-e');
+  await expect(toast(page, 'Somente Administrador ou Master pode emitir nota fiscal.')).toBeVisible();
 });

@@ -1,3 +1,5 @@
+import { can } from '@/identity/model/permission-checks.ts';
+import type { UserSnapshot } from '@/identity/model/user.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
 import { toCents } from '@/lib/money.ts';
@@ -164,4 +166,9 @@ export function buildNotaFiscalDraft(draft: NotaFiscalDraft): { nota: NotaFiscal
     updatedAt: now,
   };
   return { nota, item };
+}
+
+/** Why somebody may not draft a note: told before anything is typed, not after. */
+export function findDraftRefusal(user: UserSnapshot | null): string | null {
+  return can(user, 'fiscal.nota.emit') ? null : 'Somente Administrador ou Master pode emitir nota fiscal.';
 }

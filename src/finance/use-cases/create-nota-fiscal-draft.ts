@@ -1,10 +1,14 @@
-import { can } from '@/identity/model/permission-checks.ts';
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import { answer, refuse } from '@/lib/refusal.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import { balanceOfCharge } from '../model/charge-balance.ts';
 import { parseFiscalRate } from '../model/fiscal-config-form.ts';
-import { buildNotaFiscalDraft, isNoteActive, type NotaFiscalDraftForm } from '../model/nota-fiscal-rules.ts';
+import {
+  buildNotaFiscalDraft,
+  findDraftRefusal,
+  isNoteActive,
+  type NotaFiscalDraftForm,
+} from '../model/nota-fiscal-rules.ts';
 import { isInForce } from '../model/supersession.ts';
 import { giveWay, listInvoicesOf, refuseSecondInvoice } from './charge-invoices.ts';
 import type { ChargeLedger } from './charge-ledger.ts';
@@ -26,7 +30,8 @@ export class CreateNotaFiscalDraftUseCase {
 
   execute({ form, user }: { form: NotaFiscalDraftForm; user: UserSnapshot | null }) {
     return answer(async () => {
-      if (!can(user, 'fiscal.nota.emit')) refuse('Somente Administrador ou Master pode emitir nota fiscal.');
+      const refusal = findDraftRefusal(user);
+      if (refusal) refuse(refusal);
       return this.deps.ledger.run(() => this.draft(form));
     });
   }

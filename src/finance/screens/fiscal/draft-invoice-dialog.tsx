@@ -71,7 +71,7 @@ export function DraftInvoiceDialog({ screen, config, typed }: DraftInvoiceDialog
     );
     if (!drafted) return;
     screen.select(drafted.nota.id);
-    screen.setDrafting(null);
+    screen.stopDrafting();
     showToast('Nota fiscal criada como rascunho.', 'info');
   }
 
@@ -85,7 +85,7 @@ export function DraftInvoiceDialog({ screen, config, typed }: DraftInvoiceDialog
       closeLabel="Fechar"
       saveLabel="Criar rascunho"
       onSave={create}
-      onClose={() => screen.setDrafting(null)}
+      onClose={screen.stopDrafting}
     >
       <Field className="c12" label="Buscar cobrança" htmlFor="fiscal-charge-search">
         <SearchInput

@@ -42,7 +42,7 @@ export function FiscalModuleScreen() {
     return screen.reload();
   };
   const create = (
-    <Button tone="primary" icon={<Plus className="icon" />} onClick={() => screen.setDrafting({})}>
+    <Button tone="primary" icon={<Plus className="icon" />} onClick={screen.draft}>
       Nova NFS-e
     </Button>
   );

@@ -104,7 +104,7 @@ export function InvoicesTable({ screen }: { screen: Invoices }) {
             <EmptyState
               title="Nenhuma nota encontrada"
               description="Ajuste os filtros ou emita uma nova NFS-e."
-              actions={<Button onClick={() => screen.setDrafting({})}>Nova NFS-e</Button>}
+              actions={<Button onClick={screen.draft}>Nova NFS-e</Button>}
             />
           )
         }

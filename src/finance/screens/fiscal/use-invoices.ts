@@ -3,7 +3,7 @@ import { useCurrentUser } from '@/app/app-state.tsx';
 import { useFirstShown } from '@/app/first-shown.ts';
 import { useFormLeftBehind } from '@/app/kept-form.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
-import { attempt } from '@/app/outcomes.ts';
+import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { notaFiscalUseCases } from '@/container/finance.ts';
 import type { NotaFiscal } from '@/finance/model/fiscal.ts';
 import {
@@ -12,6 +12,7 @@ import {
   NO_NOTE_FILTERS,
   type NotaFiscalFilters,
 } from '@/finance/model/nota-fiscal-list.ts';
+import { findDraftRefusal } from '@/finance/model/nota-fiscal-rules.ts';
 import { INVOICES } from '@/finance/widgets/live-invoices.ts';
 import { showToast } from '@/ui/index.ts';
 
@@ -64,7 +65,12 @@ export function useInvoices() {
     selected: notes.find(({ id }) => id === selectedId) ?? first,
     select: setSelectedId,
     drafting,
-    setDrafting,
+    draft() {
+      const refusal = findDraftRefusal(user);
+      if (refusal) showRefusal(refusal);
+      else setDrafting({});
+    },
+    stopDrafting: () => setDrafting(null),
     cancelling,
     setCancelling,
     busyId,
