@@ -279,7 +279,7 @@ it('finds the money of a visit that has nothing but kilometres', () => {
   expect(report({ ...input, charges: [] }).summary).toMatchObject({ netRevenue: 25, unbilledAmount: 25 });
 });
 
-const dearerByNow = normalizeProductBatch({ batchNumber: 'L1', unitCost: 120 }, '');
+const dearerByNow = normalizeProductBatch({ batchNumber: 'L1', unitCost: 120 }, '2026-01-05T12:00:00.000Z');
 const bottle = aProduct({
   ...{ id: 'bottle', name: 'Flunixin 50 mL', realCost: 80, avgCost: 80 },
   batches: [dearerByNow],
@@ -311,6 +311,19 @@ it.each([
 ])('costs ten millilitres a fifth of their bottle, by %s', (_name, input, source) => {
   const { rows } = report({ ...input, encounterItems: [sold], products: [bottle] });
   expect(rows).toMatchObject([{ quantity: 10, netRevenue: 30, costAmount: 16, [source]: 1 }]);
+});
+
+it('costs what was sold before anybody knew its cost as much as the first that came, whatever is bought later', () => {
+  const aLot = (batchNumber: string, day: string, quantity: number, unitCost: number) =>
+    normalizeProductBatch({ batchNumber, quantity, unitCost, createdAt: `${day}T12:00:00.000Z` }, '');
+  const line = { ...sold, createdAt: '2026-03-10T12:00:00.000Z' };
+  const batches = [
+    aLot('counted', '2026-03-01', 8, 0),
+    aLot('dearer', '2026-05-10', 9, 120),
+    aLot('first', '2026-04-10', 0, 80),
+  ];
+  const { rows } = report({ encounterItems: [line], products: [aProduct({ id: 'bottle', batches })] });
+  expect(rows).toMatchObject([{ costAmount: 16 }]);
 });
 
 it('costs a hundred needles what they cost, though one is worth no whole cent', () => {
