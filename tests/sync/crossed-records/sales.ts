@@ -45,6 +45,22 @@ export const SALES: Crossing = {
   works: {
     correct: correct('right'),
     correctOtherwise: correct('other'),
+    load: ({ container }, id) =>
+      done(
+        container.catalogUseCases.transferStock.execute({
+          ...{ productId: productOf('sold', id), quantity: 4, user: CATALOG_MASTER },
+          ...{ fromLocationId: 'stock-location-clinic-default', toLocationId: 'truck' },
+        }),
+      ),
+    /** One of the eight that are left is missing. */
+    async count({ container }, id) {
+      const edited = typeInto(await container.products.getById(productOf('sold', id)), {
+        ...{ stockQuantity: '7', stockAdjustmentReason: 'Contagem' },
+      });
+      await done(
+        container.catalogUseCases.saveProduct.execute({ edited, products: [], user: CATALOG_MASTER }),
+      );
+    },
     async useMore(program, id) {
       const next = { ...(await find(program, id)), quantity: 3, totalPrice: 30 };
       await done(program.container.encountersUseCases.mutateEncounterItem.updateItem({ ...BY, next }));
@@ -62,8 +78,9 @@ export const SALES: Crossing = {
       await done(finalizeEncounter.execute({ ...BY, ...terms, encounterId, installments }));
     },
   },
-  async findWrong({ container }, { id }) {
+  async findWrong({ container }, { id, office, stable }) {
     const found: string[] = [];
+    const missing = [office, stable].filter((work) => work === 'count').length;
     const [visit, line] = [
       await container.encounters.getById(id),
       await container.encounterItems.getById(lineOf(id)),
@@ -73,8 +90,10 @@ export const SALES: Crossing = {
     for (const name of PRODUCTS) {
       const product = await container.products.getById(productOf(name, id));
       const used = isUsed && line.catalogItemId === product?.id ? line.quantity : 0;
-      if (product?.stockQuantity !== 10 - used)
-        found.push(`${product?.stockQuantity} of "${name}" in stock instead of ${10 - used}`);
+      const left = 10 - used - (name === 'sold' ? missing : 0);
+      if (product?.stockQuantity !== left)
+        found.push(`${product?.stockQuantity} of "${name}" in stock instead of ${left}`);
+      if (product?.batches.some(({ quantity }) => quantity < 0)) found.push(`a lot of "${name}" below zero`);
     }
     return found;
   },
