@@ -166,6 +166,8 @@ const WORK = {
   /** The foal was seen, not the mare. */
   replaceMare: (clinic, visit) =>
     save(clinic, visit, { animalIds: [`foal ${visit}`], animalNames: ['foal'] }),
+  replaceMareToo: (clinic, visit) =>
+    save(clinic, visit, { animalIds: [`stallion ${visit}`], animalNames: ['stallion'] }),
   discount: (clinic, visit) => save(clinic, visit, { discountAmount: '20' }),
   changeClient: (clinic, visit) => save(clinic, visit, { clientId: `other ${visit}`, clientName: 'Bia' }),
   send: ({ encountersUseCases }, encounterId) =>
@@ -211,7 +213,12 @@ const STATES: Record<string, { begin: Work; works: Record<string, Work> }> = {
       ...{ write: WORK.write, addLine: WORK.addLine, vaccinateMore: WORK.vaccinateMore },
       ...{ reduceDose: WORK.reduceDose, addDose: WORK.addDose },
       ...{ dropVaccine: WORK.dropVaccine, takeFoal: WORK.takeFoal, takeStallion: WORK.takeStallion },
-      ...{ replaceMare: WORK.replaceMare, vaccinateAgain: WORK.vaccinateAgain, discount: WORK.discount },
+      ...{
+        replaceMare: WORK.replaceMare,
+        replaceMareToo: WORK.replaceMareToo,
+        vaccinateAgain: WORK.vaccinateAgain,
+        discount: WORK.discount,
+      },
       ...{ changeClient: WORK.changeClient, send: WORK.send },
       ...{ cancel: WORK.cancel, bill: WORK.bill, billMore, closeAlone },
       ...{ billPaid: WORK.billPaid, billPart: WORK.billPart, billSplit: WORK.billSplit },
