@@ -120,6 +120,7 @@ const mistypeDays: Change = (document) => ({
   ...document,
   installments: document.installments.map((each) => ({ ...each, dueAt: '2026-01-05' })),
 });
+const redate: Change = (document) => withItem(document, 0, { expiryDate: '2027-06-30' });
 const name =
   (lotNumber: string): Change =>
   (document) =>
@@ -156,6 +157,7 @@ const STATES: Record<string, State> = {
       ...{ postpone, reopenAndReverse: inTurn(reopen, reverse) },
     },
   },
+  dated: { begin: enter(), works: { redate: correct(redate), load } },
   overdue: { begin: inTurn(enter(), correct(mistypeDays)), works: { postpone, pay } },
   renamed: {
     begin: inTurn(enter(), correct(name('L1'))),
@@ -205,6 +207,9 @@ async function findWrong({ container }: Program, number: string): Promise<string
       ? 0
       : sumMoney(entered.map((item, box) => (item.quantityStock - (box ? 0 : used)) * item.realUnitCost));
     if (worth !== cost) found.push(`worth ${worth} instead of ${cost}`);
+    const expiries = entered.map(({ expiryDate }) => expiryDate);
+    const misdated = batches.find((lot) => lot.quantity > 0 && !expiries.includes(lot.expiryDate));
+    if (misdated && !isReversed) found.push(`a lot that expires on "${misdated.expiryDate}"`);
     const missing = batches.filter(({ quantity }) => quantity < 0);
     if (missing.length > 0) found.push(`a lot of ${missing[0]?.quantity}`);
   }

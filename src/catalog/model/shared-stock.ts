@@ -168,7 +168,7 @@ function withOwnCorrections(
   [own, version, servers]: readonly [own: Product, version: Product, servers: Product],
 ): ProductBatch {
   const [mine, before] = findEntries(lot, [own, version]);
-  if (!mine || !before) return withCorrectedCost(lot, version, own);
+  if (!mine || !before) return withCorrections(lot, version, own);
   if (isSameBut(QUANTITIES_OF_LOT, mine, before) || isSameBut(QUANTITIES_OF_LOT, mine, lot)) return lot;
   // Corrected there too, and later: the invoice, or the product's page, tells that cost by now.
   const isOutdated = !isSameBut(QUANTITIES_OF_LOT, lot, before) && laterOf(own, servers) === servers;
@@ -177,18 +177,24 @@ function withOwnCorrections(
 
 /**
  * Loaded on the truck, or found, while another device corrected what such goods cost: four of ten bottles went on lying
- * there at R$ 70 in place of 7, and no visit that used one could be closed.
+ * there at R$ 70 in place of 7, and no visit that used one could be closed. On the truck, they expire as the others do.
  */
-function withCorrectedCost(lot: ProductBatch, before: Product, corrected: Product): ProductBatch {
-  const alike = before.batches.find(
-    ({ sourceReferenceId, unitCost, batchNumber }) =>
-      sourceReferenceId === lot.sourceReferenceId &&
-      unitCost === lot.unitCost &&
-      // Each lot of an invoice has its own cost; whatever was counted has the product's.
-      (batchNumber === lot.batchNumber || sourceReferenceId === before.id),
+function withCorrections(lot: ProductBatch, before: Product, corrected: Product): ProductBatch {
+  const alike = before.batches.filter(
+    ({ sourceReferenceId, unitCost }) =>
+      sourceReferenceId === lot.sourceReferenceId && unitCost === lot.unitCost,
   );
-  const [now] = alike ? findEntries(alike, [corrected]) : [];
-  return now && now.unitCost !== lot.unitCost ? { ...lot, unitCost: now.unitCost } : lot;
+  const origin = alike.find(
+    ({ batchNumber, expiryDate }) => batchNumber === lot.batchNumber && expiryDate === lot.expiryDate,
+  );
+  // Each lot of an invoice has its own cost; whatever was counted has the product's.
+  const known = origin ?? alike.find(({ sourceReferenceId }) => sourceReferenceId === before.id);
+  const [now] = known ? findEntries(known, [corrected]) : [];
+  if (!now) return lot;
+  const { unitCost } = now;
+  const expiryDate = origin ? now.expiryDate : lot.expiryDate;
+  const isCorrected = unitCost !== lot.unitCost || expiryDate !== lot.expiryDate;
+  return isCorrected ? { ...lot, unitCost, expiryDate } : lot;
 }
 
 /**
@@ -241,7 +247,7 @@ function addStockChanges(
   // Counted to an earlier delivery of the same lot, goods would cost what that one did.
   const received = own.batches
     .filter((lot) => lot.quantity > 0 && !known.some((entry) => isSameEntry(entry, lot)))
-    .map((lot) => ({ ...withCorrectedCost(lot, before, servers), reservedQuantity: 0 }));
+    .map((lot) => ({ ...withCorrections(lot, before, servers), reservedQuantity: 0 }));
   let batches = [...lots, ...received];
   for (const [key, quantity] of listRest(changes, received)) {
     if (findLot(batches, key)) {
