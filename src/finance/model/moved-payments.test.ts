@@ -2,10 +2,11 @@ import { expect, it } from 'vitest';
 import { aPayment } from '../../../tests/support/records.ts';
 import { enteredIdOf, nameCopies } from './moved-payments.ts';
 
+const note = 'Reaproveitado da cobrança old após reabertura do lote.';
+const paid = (id: string, chargeId: string, notes = '') =>
+  aPayment({ id, chargeId, notes, receivedAt: '2026-03-10', createdAt: '2026-03-10' });
+
 it('knows the copies of earlier programs by the charge that they name, each as one payment', () => {
-  const paid = (id: string, chargeId: string, notes = '') =>
-    aPayment({ id, chargeId, notes, receivedAt: '2026-03-10', createdAt: '2026-03-10' });
-  const note = 'Reaproveitado da cobrança old após reabertura do lote.';
   const movedOnceMore = { ...paid('y', 'new', note), enteredAs: 'first copy' };
   const inPart = { ...paid('d_carried', 'new'), amount: 1 };
   const counted = [paid('x', 'new', note), movedOnceMore, paid('z', 'new'), inPart];
@@ -14,9 +15,8 @@ it('knows the copies of earlier programs by the charge that they name, each as o
 });
 
 it('knows one payment again that two programs moved, whichever bill stands', () => {
-  const notes = 'Reaproveitado da cobrança old após reabertura do lote.';
-  const earlier = aPayment({ id: 'x', chargeId: 'there', notes });
-  const named = { ...aPayment({ id: 'a_on_here', chargeId: 'here', notes }), enteredAs: 'a' };
+  const earlier = paid('x', 'there', note);
+  const named = { ...paid('a_on_here', 'here', note), enteredAs: 'a' };
   expect(nameCopies([earlier], [named]).map(enteredIdOf)).toEqual(['a']);
   expect(nameCopies([named], [earlier]).map(enteredIdOf)).toEqual(['x']);
   const another = { ...named, id: 'b_on_there', enteredAs: 'b' };
