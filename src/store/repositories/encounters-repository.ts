@@ -26,7 +26,14 @@ export class EncountersRepository extends EntityRepository<'encounters', Encount
   }
 
   async listByAnimal(animalId: string): Promise<Encounter[]> {
-    return (await this.listWhere('animalIds', animalId)).filter(isNotDeleted);
+    const found = (await this.listWhere('animalIds', animalId)).filter(isNotDeleted);
+    const masterOf = ({ groupMeta }: Encounter) => groupMeta.masterEncounterId ?? '';
+    const masters = await this.getMany(found.map(masterOf));
+    return found.filter((part) => {
+      const { animalIds, vitalSigns } = masters.get(masterOf(part)) ?? part;
+      // Taken out of the visit while somebody else closed it, it would keep another one's diagnosis. Measured, it was seen.
+      return animalIds.includes(animalId) || animalId in vitalSigns;
+    });
   }
 
   async listByStatus(status: EncounterStatus): Promise<Encounter[]> {

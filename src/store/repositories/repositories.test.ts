@@ -9,7 +9,9 @@ import {
 } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { describe, expect, it } from 'vitest';
+import { splitEncounterByAnimal } from '@/encounters/domain/model/animal-group.ts';
 import { normalizePrescription } from '@/encounters/domain/model/prescription.ts';
+import { createEmptyVitalSigns } from '@/encounters/domain/model/vital-signs.ts';
 import type { Charge } from '@/finance/model/charge.ts';
 import { normalizeNotaFiscal } from '@/finance/model/fiscal-readers.ts';
 import type { OutboxItem } from '@/sync/model/outbox.ts';
@@ -33,6 +35,19 @@ describe('clinical records', () => {
     expect(idsOf(await encounters.listByClient('client_ana'))).toEqual(['draft', 'numbered']);
     expect(idsOf(await encounters.listByAnimal('a'))).toEqual(['numbered']);
     expect(idsOf(await encounters.listByAnimal('b'))).toEqual(['draft', 'numbered']);
+  });
+
+  it('leaves a visit out of the history of an animal that was taken out of it unseen while somebody else closed it', async () => {
+    const { encounters } = await openTestClinic();
+    const { rootEncounter, childEncounters } = splitEncounterByAnimal(
+      anEncounter({ id: 'visit', animalIds: ['seen', 'mistaken', 'measured'] }),
+    );
+    const vitalSigns = { measured: { ...createEmptyVitalSigns(), fc: 40 } };
+    await encounters.saveMany([{ ...rootEncounter, animalIds: ['seen'], vitalSigns }, ...childEncounters]);
+
+    expect(idsOf(await encounters.listByAnimal('seen'))).toEqual(['visit', 'visit::animal::seen']);
+    expect(idsOf(await encounters.listByAnimal('mistaken'))).toEqual([]);
+    expect(idsOf(await encounters.listByAnimal('measured'))).toEqual(['visit::animal::measured']);
   });
 
   it('keeps the time at which a line was first entered', async () => {
