@@ -95,6 +95,20 @@ describe('a stored product', () => {
     expect(product).toMatchObject({ avgCost: 34, batches: [{ unitCost: 30 }, { unitCost: 36 }] });
   });
 
+  it('gives its first goods what the next ones cost, not the last, when only its price is typed', () => {
+    const lots = [
+      { unitCost: 0, sourceReferenceId: soro.id },
+      { unitCost: 30, sourceReferenceId: 'nota' },
+      { unitCost: 80, sourceReferenceId: 'outra' },
+    ];
+    const batches = lots.map((lot, month) =>
+      normalizeProductBatch({ ...lot, quantity: 5 }, `2026-0${month + 1}-05T12:00:00.000Z`),
+    );
+    const stored = aProduct({ ...soro, realCost: 80, lastCost: 80, stockQuantity: 15, batches });
+    const { batches: priced } = applyProductForm(stored, type(open(stored), { salePrice: '110' }), NOW);
+    expect(priced.map(({ unitCost }) => unitCost)).toEqual([30, 30, 80]);
+  });
+
   it('leaves older goods at their own cost when the last is mistyped, and typed anew', () => {
     const batches = [30, 66].map((unitCost) =>
       normalizeProductBatch({ quantity: 1, unitCost, sourceReferenceId: 'nota' }, NOW),

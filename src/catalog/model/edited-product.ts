@@ -20,7 +20,8 @@ import {
   readSaleUnitPrice,
   type SaleUnitForm,
 } from './sale-unit-form.ts';
-import { computeLotWeightedUnitCost, isCostKnown } from './sale-units.ts';
+import { computeLotWeightedUnitCost, isCostKnown, nextLotCostOf } from './sale-units.ts';
+import type { ProductBatch } from './stock-types.ts';
 
 /** A form as it was opened and as it is now. */
 export interface EditedProduct {
@@ -141,7 +142,12 @@ function withTypedCost(product: Product, before: Product, saleUnits: readonly Sa
   const unitCost = (!isEntryCost && product.realCost) || product.baseCost;
   const isCostTyped = unitCost !== outdated;
   if (isBought(product)) {
-    const batches = product.batches.map((lot) => (isCostKnown(lot) ? lot : { ...lot, unitCost }));
+    // By today's cost, another price would change what was earned on such goods months ago.
+    const costOf = ({ createdAt }: ProductBatch) =>
+      (!isCostTyped && nextLotCostOf(product, createdAt)) || unitCost;
+    const batches = product.batches.map((lot) =>
+      isCostKnown(lot) ? lot : { ...lot, unitCost: costOf(lot) },
+    );
     const isMissingTyped = isCostTyped && !product.batches.every(isCostKnown);
     // Goods without a cost had counted as free in the average.
     const average = (isMissingTyped && computeLotWeightedUnitCost({ batches })) || product.avgCost;

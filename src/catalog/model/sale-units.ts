@@ -1,3 +1,4 @@
+import { compareCodeUnits } from '@/lib/sorting.ts';
 import { listOf, numberOr, presentFields, textOr, textOrAbsent } from '@/lib/stored-values.ts';
 import { roundTo, storedFields } from '@/lib/values.ts';
 import type { Product, SaleUnit } from './product-record.ts';
@@ -116,6 +117,16 @@ export function computeLotWeightedUnitCost(product: Pick<Product, 'batches'>): n
   const quantity = lots.reduce((total, lot) => total + lot.quantity, 0);
   const value = lots.reduce((total, lot) => total + lot.quantity * positiveOrZero(lot.unitCost), 0);
   return quantity > 0 ? roundTo(value / quantity, 4) : 0;
+}
+
+/**
+ * What the first goods cost that came after others whose own cost nobody knew; 0 when none did. By all that lies on the
+ * shelf today, each purchase and each sale would change past months.
+ */
+export function nextLotCostOf({ batches }: Pick<Product, 'batches'>, since: string): number {
+  const later = batches.filter((lot) => lot.unitCost > 0 && lot.createdAt >= since);
+  const [next] = later.toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
+  return next?.unitCost ?? 0;
 }
 
 /** What one stock unit cost the clinic; 0 when nothing tells. */

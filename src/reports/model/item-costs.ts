@@ -1,10 +1,14 @@
 import type { Product } from '@/catalog/model/product-record.ts';
 import { positiveOrZero, roundQuantity } from '@/catalog/model/quantity.ts';
-import { computeLotWeightedUnitCost, isCostKnown, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
+import {
+  computeLotWeightedUnitCost,
+  isCostKnown,
+  nextLotCostOf,
+  stockUnitsPerSale,
+} from '@/catalog/model/sale-units.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { normalizeBatchAllocations } from '@/encounters/domain/model/item-stock-state.ts';
-import { compareCodeUnits } from '@/lib/sorting.ts';
 import { roundCents } from './amounts.ts';
 import { catalogCostOf } from './canonical-products.ts';
 
@@ -174,20 +178,10 @@ function costByRecords({ item, products, ...evidence }: CostEvidence): ItemCostR
     return { amount: ofLots, source: 'inventory' };
   if (isAverage && real > 0 && !isSameCost(entered, real, factor)) return { amount: real, source: 'catalog' };
   if (entered > 0) return { amount: entered, source: 'snapshot' };
-  const ofNextLot = perSaleUnit(nextLotCostOf(product, item));
+  const ofNextLot = perSaleUnit(product ? nextLotCostOf(product, item.createdAt) : 0);
   if (ofNextLot > 0 || ofLots > 0) return { amount: ofNextLot || ofLots, source: 'inventory' };
   const listed = perSaleUnit(catalogCostOf(product));
   return listed > 0 ? { amount: listed, source: 'catalog' } : { amount: 0, source: 'none' };
-}
-
-/**
- * What the first goods cost that came after a line whose own cost nobody knew. By all that lies on the shelf today, each
- * purchase and each sale would change past months.
- */
-function nextLotCostOf(product: Product | undefined, { createdAt }: EncounterItem): number {
-  const later = (product?.batches ?? []).filter((lot) => lot.unitCost > 0 && lot.createdAt >= createdAt);
-  const [next] = later.toSorted((a, b) => compareCodeUnits(a.createdAt, b.createdAt));
-  return next?.unitCost ?? 0;
 }
 
 /** To the last place that is kept, give or take one. */
