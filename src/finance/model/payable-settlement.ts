@@ -1,5 +1,7 @@
+import { formatDateBR } from '@/lib/formats.ts';
 import { createId } from '@/lib/ids.ts';
 import { fromCents, toCents } from '@/lib/money.ts';
+import { appendNoteLine } from './batch-close.ts';
 import { derivePayableStatus } from './payable-status.ts';
 import type { PayableSettlement, PayableTitle } from './payable-title.ts';
 import { isOfWrongYear } from './payment-year.ts';
@@ -69,7 +71,16 @@ export function buildSettledPayableTitle(
     lastPaymentAt: paidAt,
     lastPaymentMethod: form.method || null,
     lastPaymentNotes: form.notes.trim(),
+    notes: keepLastNote(title),
     status: derivePayableStatus(title.netAmount, paidAmount, title.dueAt, now),
     updatedAt: now,
   };
+}
+
+/** Earlier programs kept the note of the last payment alone: a cheque's number vanished with the next one. */
+function keepLastNote({ notes, lastPaymentAt, lastPaymentNotes, settlements = [] }: PayableTitle): string {
+  const isListed = !lastPaymentNotes || settlements.some((each) => each.notes === lastPaymentNotes);
+  return isListed
+    ? notes
+    : appendNoteLine(notes, `Baixa de ${formatDateBR(lastPaymentAt)}: ${lastPaymentNotes}`);
 }

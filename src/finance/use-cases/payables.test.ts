@@ -96,3 +96,18 @@ it('lists and settles a bill that lacks most of its fields, beside the others', 
     title: { status: 'paid' },
   });
 });
+
+it('keeps what an earlier program noted of the last payment when the rest is paid', async () => {
+  const { contasPagarUseCases } = await openTestClinic();
+  const last = { lastPaymentAt: '2026-02-09T12:00:00.000Z', lastPaymentNotes: 'Cheque 1001' };
+  const part = { id: 'part', netAmount: 80, paidAmount: 30, notes: 'Vacinas', ...last };
+  await getDatabase().table('payableTitles').put(part);
+  const pay = (amount: string, notes: string) => {
+    const form = { amount, method: 'pix', receivedAt: '2026-03-09', notes };
+    return contasPagarUseCases.settlePayableTitle.execute({ titleId: 'part', form });
+  };
+  await pay('20', 'Pix da Ana');
+  expect(await pay('30', '')).toMatchObject({
+    title: { notes: 'Vacinas\nBaixa de 09/02/2026: Cheque 1001', settlements: [{ notes: 'Pix da Ana' }, {}] },
+  });
+});
