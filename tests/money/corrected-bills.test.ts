@@ -201,13 +201,25 @@ it('takes no money as received that the owners of a horse owed before their visi
   expect(corrected.cash).toEqual([]);
 });
 
-it.each(['100', '200', '300', '500'])(
-  'goes on asking for the rest of three installments as agreed, R$ %s paid, however often their visit is corrected',
-  async (amount) => {
+type Close = (desk: Reception, terms: object) => Promise<void>;
+const closeAlone: Close = (desk, terms) => desk.close('A', terms);
+const closeTogether: Close = (desk, terms) => desk.closeBatch(['A', 'B'], terms);
+const enterTwo: Story = async (desk) => {
+  for (const id of ['A', 'B']) await desk.enter(id, { lines: { consulta: ['6', '100'] } });
+};
+
+it.each(
+  ['100', '200', '300', '500'].flatMap((amount) => [
+    [amount, 'alone', closeAlone] as const,
+    [amount, 'in a batch', closeTogether] as const,
+  ]),
+)(
+  'goes on asking for the rest of three installments as agreed, R$ %s paid, however often their visit is corrected: %s',
+  async (amount, _how, close) => {
     const readParts = async (...stories: readonly Story[]) => {
       const { bills } = await tell(
-        (desk) => desk.enter('A', { lines: { consulta: ['6', '100'] } }),
-        (desk) => desk.close('A', { ...LATER, billingType: 'installment', installmentsCount: 3 }),
+        enterTwo,
+        (desk) => close(desk, { ...LATER, billingType: 'installment', installmentsCount: 3 }),
         (desk) => desk.pay('A', { amount }),
         ...stories,
       );
@@ -215,8 +227,21 @@ it.each(['100', '200', '300', '500'])(
     };
     const correct: Story = async (desk) => {
       await desk.reopen('A');
-      await desk.close('A', {});
+      await close(desk, {});
     };
     expect(await readParts(correct, correct)).toEqual(await readParts());
+  },
+);
+
+it.each<Partial<BatchCloseFinancialForm>>([{ collectionMode: 'receive_now' }, { settlementMode: 'auto' }])(
+  'counts what is paid as an overdue batch is closed again as received on that day: %o',
+  async (received) => {
+    const { cash } = await tell(
+      enterTwo,
+      (desk) => closeTogether(desk, { firstDueAt: '2026-02-10' }),
+      (desk) => desk.reopen('A'),
+      (desk) => closeTogether(desk, received),
+    );
+    expect(cash).toEqual([['2026-03 pix', 1200]]);
   },
 );

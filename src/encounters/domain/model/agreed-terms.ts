@@ -1,18 +1,41 @@
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { MONEY_PAYMENT_METHODS, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
+import { daysBetweenIsoDates, todayLocalDate } from '@/lib/dates.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
 import { isOneOf } from '@/lib/values.ts';
+import type { InstallmentSchedule } from './installment-schedule.ts';
 
 type Bill = Pick<ChargeRecords, 'charge' | 'installments'>;
 type Installments = ChargeRecords['installments'];
+type Schedule = Omit<InstallmentSchedule, 'total'>;
 
-/** How a visit was to be paid before it was corrected, where it wasn't. */
+/** How visits were to be paid before they were corrected, where they weren't. */
 export interface AgreedTerms {
   /** Of its installments; of paid ones too, as long as several are owed: the next plan asks for the whole bill. */
   dueDates: readonly string[];
   /** What the first of them asked for that are paid. */
   paidInstallments: readonly number[];
   method: MoneyPaymentMethod;
+}
+
+export const NOTHING_AGREED: AgreedTerms = { dueDates: [], paidInstallments: [], method: 'pix' };
+
+/** As a form proposes it: of what nobody has agreed upon, all is due today. */
+export function readSchedule({ dueDates }: AgreedTerms): Schedule {
+  const [firstDueAt = todayLocalDate(), secondDueAt] = dueDates;
+  return {
+    firstDueAt,
+    count: Math.max(1, dueDates.length),
+    intervalDays: (secondDueAt && daysBetweenIsoDates(secondDueAt, firstDueAt)) || 30,
+  };
+}
+
+/** Until somebody plans them anew: counted by the interval of the first two, "dia 5" would become the 27th. */
+export function listKeptDays(agreed: AgreedTerms, planned: Schedule): readonly string[] {
+  const { firstDueAt, count, intervalDays } = readSchedule(agreed);
+  const isAsAgreed =
+    planned.firstDueAt === firstDueAt && planned.count === count && planned.intervalDays === intervalDays;
+  return isAsAgreed ? agreed.dueDates : [];
 }
 
 export function readAgreedTerms(bill: Bill, method: unknown): Partial<AgreedTerms> {

@@ -58,7 +58,7 @@ export function allocateBatchInstallments(input: BatchInstallmentsInput): Billed
     const paid = fromPreserved + received;
     // One that an earlier discount covers is paid as well.
     if (paid === 0 && due > 0) return open;
-    const receivedAt = isPaidAtOnce ? dueDateNoonIso(plan.dueAt, now) : now;
+    const receivedAt = isPaidAtOnce && !plan.wasOwed ? dueDateNoonIso(plan.dueAt, now) : now;
     const installment: Installment = {
       ...open,
       paidAmount: fromCents(paid),

@@ -4,7 +4,8 @@ import { countTowards, NOTHING_PAID, type PaidBefore, totalOwed } from '@/financ
 import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
+import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
+import { type AgreedTerms, listKeptDays, NOTHING_AGREED, readSchedule } from './agreed-terms.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
 import type { CollectionMode } from './batch-installments.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
@@ -56,31 +57,41 @@ export interface BatchCloseFinancialForm {
   discountValue: number;
   discountReason: string;
   notes: string;
+  /** Before its visits were corrected; without due dates where they weren't owed. */
+  agreed: AgreedTerms;
 }
 
-/** With the discount of the batch that it takes the place of. */
-export function createBatchCloseForm(
-  before?: Pick<BatchClose, 'discountMode' | 'discountValue' | 'discountReason'>,
-): BatchCloseFinancialForm {
+/** A batch whose visits were reopened. */
+export interface BatchBefore {
+  agreed: Partial<AgreedTerms>;
+  /** The batch that gave it, where it holds for the next one. */
+  discount?: Pick<BatchClose, 'discountMode' | 'discountValue' | 'discountReason'> | undefined;
+}
+
+/** By the terms of the batch that it takes the place of: due today, a farm that pays on the 10th would be late tomorrow. */
+export function createBatchCloseForm(before?: BatchBefore): BatchCloseFinancialForm {
+  const agreed = { ...NOTHING_AGREED, ...before?.agreed };
+  const { firstDueAt, count, intervalDays } = readSchedule(agreed);
   return {
     paymentType: 'receivable',
-    paymentMethod: 'pix',
+    paymentMethod: agreed.method,
     paymentCondition: '',
-    billingType: 'single',
-    installmentsCount: 1,
-    firstDueAt: todayLocalDate(),
+    billingType: count > 1 ? 'installment' : 'single',
+    installmentsCount: count,
+    firstDueAt,
     unreadableDate: '',
-    intervalDays: 30,
+    intervalDays,
     settlementMode: 'manual',
     collectionMode: 'open',
     receivedPart: null,
     autoSettle: false,
     reuseReopenedPayments: true,
     overpaymentAction: 'manual',
-    discountMode: before?.discountMode ?? 'amount',
-    discountValue: before?.discountValue ?? 0,
-    discountReason: before?.discountReason ?? '',
+    discountMode: before?.discount?.discountMode ?? 'amount',
+    discountValue: before?.discount?.discountValue ?? 0,
+    discountReason: before?.discount?.discountReason ?? '',
     notes: '',
+    agreed,
   };
 }
 
@@ -100,7 +111,18 @@ export function changeBatchCloseForm(
   };
   // Whatever still spoke of money at the closing would book money that nobody took.
   const nothingReceived = { paymentType: 'receivable', autoSettle: false, receivedPart: null } as const;
-  return changed.collectionMode === 'open' ? { ...changed, ...nothingReceived } : changed;
+  const settled = changed.collectionMode === 'open' ? { ...changed, ...nothingReceived } : changed;
+  // A date that somebody typed stays.
+  return settled.firstDueAt === proposeDueDate(form)
+    ? { ...settled, firstDueAt: proposeDueDate(settled) }
+    : settled;
+}
+
+/** Paid after all, a debt is paid today. One bill in place of installments is due with the first unpaid. */
+function proposeDueDate({ agreed, billingType, collectionMode }: BatchCloseFinancialForm): string {
+  const { dueDates, paidInstallments } = agreed;
+  const owedSince = dueDates[billingType === 'single' ? paidInstallments.length : 0];
+  return (collectionMode === 'open' && owedSince) || todayLocalDate();
 }
 
 /** Only a plan of several installments can begin with a part of the amount. */
@@ -132,13 +154,26 @@ export function buildBatchInstallmentPlan(
 
   const before = receivedCents > 0 ? [received] : [];
   const count = form.billingType === 'single' ? 1 : Math.max(1, form.installmentsCount - before.length);
+  const days = receivedCents > 0 ? [] : listKeptDays(form.agreed, { firstDueAt, count, intervalDays });
+  // Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time.
+  const paid = days.length > 0 ? form.agreed.paidInstallments : [];
+  const kept = sumCents(paid) < netCents ? paid : [];
   const rest = splitInstallments({
-    total: fromCents(netCents - receivedCents),
-    firstDueAt: addDays(firstDueAt, before.length * intervalDays),
-    count,
+    total: fromCents(netCents - receivedCents - sumCents(kept)),
+    firstDueAt: addDays(firstDueAt, (before.length + kept.length) * intervalDays),
+    count: count - kept.length,
     intervalDays,
   });
-  return [...before, ...rest.map((line) => ({ ...line, autoSettle, paymentMethod }))];
+  const asked = [...kept.map((amount) => ({ amount, dueAt: firstDueAt })), ...rest];
+  return [
+    ...before,
+    ...asked.map((line, place) => ({
+      ...line,
+      dueAt: days[place] ?? line.dueAt,
+      autoSettle,
+      paymentMethod,
+    })),
+  ];
 }
 
 const PLAN_SHAPING_FIELDS = [
@@ -235,9 +270,10 @@ export function toBatchTerms(
   review: BatchCloseReview,
 ) {
   const settled = lines.filter(({ autoSettle }) => autoSettle);
+  const wasOwed = form.agreed.dueDates.length > 0;
   return {
     ...form,
-    installments: lines,
+    installments: lines.map((line) => ({ ...line, wasOwed })),
     installmentIntervalDays: form.intervalDays,
     autoSettle: settled.length === lines.length,
     collectionMode: settled.length > 0 ? ('receive_now' as const) : form.collectionMode,

@@ -2,6 +2,7 @@ import type { BatchClose } from '@/finance/model/batch-close.ts';
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { countPaidBefore, countTowards, NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { type AgreedTerms, readAgreedTerms } from '../model/agreed-terms.ts';
+import type { BatchBefore } from '../model/batch-review.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { Payer } from '../model/planned-installments.ts';
 import { readPaidBefore } from '../model/refinalization.ts';
@@ -80,20 +81,30 @@ export class LoadAlreadyPaidUseCase {
     return countPaidBefore(await charges.findAllEarlier([...encounters.values()]));
   }
 
-  /** The batch in which these visits were billed before: corrected, they keep the discount that was agreed. */
-  async findBatchBefore(encounterIds: readonly string[]): Promise<BatchClose | undefined> {
-    const { encounters, batchCloses } = this.deps.stores;
-    const visits = await encounters.getMany([...encounterIds]);
+  /** What was agreed on the batch in which these visits were billed before: corrected, they keep it. */
+  async findBatchBefore(encounterIds: readonly string[]): Promise<BatchBefore | undefined> {
+    const { stores, charges } = this.deps;
+    const visits = [...(await stores.encounters.getMany([...encounterIds])).values()];
     // One that had been forgotten is new among them.
-    const [batchId] = [...visits.values()].flatMap(
+    const [batchId] = visits.flatMap(
       (visit) => readReopenedFinancialContext(visit)?.previousBatchCloseId ?? [],
     );
-    const batch = batchId ? await batchCloses.getById(batchId) : undefined;
+    const batch = batchId ? await stores.batchCloses.getById(batchId) : undefined;
     // Corrected, a visit may be another client's.
-    if (!batch || [...visits.values()].some(({ clientId }) => clientId !== batch.clientId)) return undefined;
-    if (batch.discountMode === 'percent') return batch;
-    // With a part of its visits, an amount would be given once more for the others.
-    const others = await encounters.getMany(batch.encounterIds.filter((id) => !encounterIds.includes(id)));
-    return [...others.values()].every(({ status }) => status === 'cancelled') ? batch : undefined;
+    if (!batch || visits.some(({ clientId }) => clientId !== batch.clientId)) return undefined;
+    const bill = (await charges.findAllEarlier(visits)).find(({ charge }) => charge.id === batch.chargeId);
+    const [method] = visits.flatMap(({ financialSnapshot }) => financialSnapshot?.paymentMethod ?? []);
+    return {
+      agreed: bill ? readAgreedTerms(bill, method) : {},
+      discount: (await this.isDiscountKept(batch, encounterIds)) ? batch : undefined,
+    };
+  }
+
+  /** With a part of its visits, an amount would be given once more for the others. */
+  private async isDiscountKept(batch: BatchClose, encounterIds: readonly string[]): Promise<boolean> {
+    if (batch.discountMode === 'percent') return true;
+    const others = batch.encounterIds.filter((id) => !encounterIds.includes(id));
+    const left = await this.deps.stores.encounters.getMany(others);
+    return [...left.values()].every(({ status }) => status === 'cancelled');
   }
 }

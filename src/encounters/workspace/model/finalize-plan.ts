@@ -1,4 +1,9 @@
-import type { AgreedTerms } from '@/encounters/domain/model/agreed-terms.ts';
+import {
+  type AgreedTerms,
+  listKeptDays,
+  NOTHING_AGREED,
+  readSchedule,
+} from '@/encounters/domain/model/agreed-terms.ts';
 import {
   findUndatedLine,
   findWrongTerm,
@@ -14,7 +19,7 @@ import { listUnpaid } from '@/encounters/domain/model/refinalization.ts';
 import type { PlannedInstallment } from '@/finance/model/charge.ts';
 import { coveredBefore, type PaidBefore } from '@/finance/model/paid-before.ts';
 import { isImmediatePaymentMethod, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
-import { daysBetweenIsoDates, localDateOf, todayLocalDate } from '@/lib/dates.ts';
+import { localDateOf, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 
@@ -82,28 +87,22 @@ export type EditedLine = Pick<InstallmentLine, 'amount' | 'dueAt'> & Partial<Ins
  * would be gone with every correction; by another method than agreed, once somebody puts that right on the day after.
  */
 export function createFinalizeForm(earlier: Partial<AgreedTerms> = {}): FinalizeForm {
-  const agreed: AgreedTerms = { dueDates: [], paidInstallments: [], method: 'pix', ...earlier };
+  const agreed = { ...NOTHING_AGREED, ...earlier };
   const { dueDates, method } = agreed;
+  const { firstDueAt, count, intervalDays } = readSchedule(agreed);
   return {
     paymentType: 'receivable',
     method,
     paymentCondition: dueDates.length > 0 ? '' : AT_ONCE,
     billingType: dueDates.length > 1 ? 'installment' : 'single',
-    ...readSchedule(dueDates),
+    firstDueAt,
+    installmentsCount: count,
+    installmentIntervalDays: intervalDays,
     unreadableDate: '',
     receivesNow: false,
     agreed,
     receivedPart: null,
     notes: '',
-  };
-}
-
-function readSchedule(days: readonly string[]) {
-  const [firstDueAt = todayLocalDate(), secondDueAt] = days;
-  return {
-    firstDueAt,
-    installmentsCount: Math.max(1, days.length),
-    installmentIntervalDays: (secondDueAt && daysBetweenIsoDates(secondDueAt, firstDueAt)) || 30,
   };
 }
 
@@ -197,7 +196,7 @@ export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLin
   const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays } = form;
   const schedule = { total: bill.total, firstDueAt: firstDueAt || todayLocalDate(), count, intervalDays };
   const amounts = splitAmounts(form, bill);
-  const days = listKeptDays(form);
+  const days = keptDaysOf(form);
   return splitInstallments(schedule).map((line, place) => ({
     dueAt: days[place] ?? line.dueAt,
     amount: amounts[place] ?? line.amount,
@@ -211,7 +210,7 @@ export function splitIntoLines(form: FinalizeForm, bill: BilledTotal): EditedLin
 function splitAmounts(form: FinalizeForm, bill: BilledTotal): readonly number[] {
   const { installmentsCount, receivedPart } = form;
   const known = receivedPart ? [receivedPart] : listKeptInstallments(form, bill);
-  const isPlannedAnew = receivedPart || (known.length === 0 && listKeptDays(form).length === 0);
+  const isPlannedAnew = receivedPart || (known.length === 0 && keptDaysOf(form).length === 0);
   const covered = isPlannedAnew ? coveredBefore(bill.total, bill) : 0;
   const total = sumMoney([bill.total, -covered, -sumMoney(known)]);
   if (total <= 0) return [];
@@ -221,15 +220,9 @@ function splitAmounts(form: FinalizeForm, bill: BilledTotal): readonly number[] 
   return [sumMoney([covered, first]), ...others];
 }
 
-/** Until somebody plans them anew: counted by the interval of the first two, "dia 5" would become the 27th. */
-function listKeptDays(form: FinalizeForm): readonly string[] {
-  const { dueDates } = form.agreed;
-  const { firstDueAt, installmentsCount, installmentIntervalDays } = readSchedule(dueDates);
-  const isAsAgreed =
-    form.firstDueAt === firstDueAt &&
-    form.installmentsCount === installmentsCount &&
-    form.installmentIntervalDays === installmentIntervalDays;
-  return isAsAgreed ? dueDates : [];
+function keptDaysOf(form: FinalizeForm): readonly string[] {
+  const { firstDueAt, installmentsCount: count, installmentIntervalDays: intervalDays } = form;
+  return listKeptDays(form.agreed, { firstDueAt, count, intervalDays });
 }
 
 /** Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time. */

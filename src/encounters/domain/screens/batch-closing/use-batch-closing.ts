@@ -62,7 +62,8 @@ export function useBatchClosing() {
     }, [visitKey]),
   );
   const mayDiscount = can({ permissions }, 'atendimentos.discount.grant');
-  const form = typed ?? createBatchCloseForm(mayDiscount ? before?.batch : undefined);
+  const proposed = before?.batch && { ...before.batch, ...(!mayDiscount && { discount: undefined }) };
+  const form = typed ?? createBatchCloseForm(proposed);
 
   const identity = identifyPlan(selectedIds, selectedTotal, form);
   const lines = edited?.identity === identity ? edited.lines : buildBatchInstallmentPlan(selectedTotal, form);
