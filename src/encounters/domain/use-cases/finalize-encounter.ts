@@ -72,9 +72,10 @@ export class FinalizeEncounterUseCase {
     if (kept) {
       return this.billing.rebuildWithExistingCharge(bill, await charges.keepOpeningPayment(kept, bill.now));
     }
-    const { length: before } = await stores.charges.listByEncounter(encounter.id);
     // Two devices that bill the same visit offline make one charge of it, also where its earlier bill can't be taken up.
-    const chargeId = `charge_${encounter.id}${before > 0 ? `_${before + 1}` : ''}`;
+    let chargeId = `charge_${encounter.id}`;
+    for (let number = 2; await stores.charges.getById(chargeId); number += 1)
+      chargeId = `charge_${encounter.id}_${number}`;
     const payer = { clientId: encounter.clientId, clientName: encounter.clientName };
     return this.billing.createFresh({ ...bill, chargeId, payer });
   }
