@@ -2,7 +2,7 @@ import { type Browser, expect, type Page, test } from '@playwright/test';
 import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
 import { waitForKeptFiles } from './kept-files.ts';
-import { press } from './page-parts.ts';
+import { button, press } from './page-parts.ts';
 import { beginVisit, registerClientAndHorse } from './visit-steps.ts';
 
 const REPORT = { name: 'laudo.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.7 laudo') };
@@ -142,6 +142,10 @@ test('a vet runs a whole visit on a phone without a network, and the office has 
   await registerClientAndHorse(phone, 'Haras Serra do Cipó', 'Trovão');
   await phone.getByLabel('FC (bpm)').fill('52');
   await phone.getByLabel('S — Anamnese').fill('Cólica desde ontem.');
+  // Half of the phone is its keyboard: the buttons leave the rest to the text.
+  await phone.setViewportSize({ width: 390, height: 450 });
+  await expect(button(phone, 'Finalizar')).not.toBeInViewport();
+  await phone.setViewportSize({ width: 390, height: 844 });
   // Leads to what is missing, and says so in the steps, though the page ends before that is at its top.
   await press(phone, 'Finalizar');
   await expect(phone.getByRole('button', { name: /^Itens: pendente/ })).toHaveAttribute(
