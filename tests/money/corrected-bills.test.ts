@@ -177,6 +177,32 @@ it('gives credit back to whose it was, also where its bill turned out to be of s
   expect(corrected.credits).toEqual((await tell(enter, begin, bill(ofBruno))).credits);
 });
 
+it.each<[string, Story]>([
+  [
+    'got back what was paid',
+    async (desk) => {
+      await desk.pay('A', PAYMENT);
+      await desk.giveBack('A');
+    },
+  ],
+  ['had the bill cancelled', (desk) => desk.cancelBills('A')],
+])('leaves a visit owed that turns out to be of another client than who %s', async (_settled, settle) => {
+  const { bills, cash } = await tell(
+    (desk) => desk.enter('A', { ...VISIT, client: 'bruno' }),
+    (desk) => desk.close('A', LATER),
+    settle,
+    (desk) => desk.reopen('A'),
+    (desk) => desk.correct('A', VISIT),
+    (desk) => desk.close('A', {}),
+  );
+  const right = await tell(
+    (desk) => desk.enter('A', VISIT),
+    (desk) => desk.close('A', LATER),
+  );
+  expect(bills.filter(({ status }) => status !== 'cancelled')).toEqual(right.bills);
+  expect(cash).toEqual([]);
+});
+
 it('bills all owners of a horse, also where another one had been chosen', async () => {
   const ofBoth = { ...VISIT, animal: SHARED_HORSE };
   const bill: Story = (desk) => desk.close('A', LATER);

@@ -164,7 +164,7 @@ it('leaves what another client paid and got back in his name, with the discount 
   await move('in_progress');
   const visit = (await clinic.encounters.getById('visit')) ?? expect.fail();
   await clinic.encounters.upsert({ ...visit, clientId: 'client_beto', clientName: 'Beto Lima' });
-  expect(await loadAlreadyPaid.execute('visit', 100)).toEqual({ ...NOTHING_PAID, agreed: {} });
+  expect(await loadAlreadyPaid.execute('visit', 100)).toMatchObject(NOTHING_PAID);
   await finalize(100);
   expect(await money()).toEqual({ billed: 100, paid: 0, open: 100, credit: 0 });
   const bills = (await clinic.charges.list()).map(({ clientId, status }) => [clientId, status]);

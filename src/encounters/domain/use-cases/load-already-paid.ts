@@ -32,7 +32,7 @@ export class LoadAlreadyPaidUseCase {
     const kept = await charges.findToTakeUp(encounter, total);
     // The bills of several owners aren't taken up, but what was agreed with them holds.
     const earlier =
-      kept ?? (await charges.findEarlier(encounter)) ?? (await this.findCancelledBill(encounter));
+      kept ?? (await charges.findReopened(encounter)) ?? (await this.findCancelledBill(encounter));
     const method = readReopenedFinancialContext(encounter)?.previousPaymentMethod;
     return {
       ...countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID),
@@ -44,7 +44,9 @@ export class LoadAlreadyPaidUseCase {
   /** A visit reopened after Finance cancelled its bill remembers none, and what was owed would be proposed as received. */
   private async findCancelledBill({ id, clientId }: Encounter): Promise<ChargeRecords | undefined> {
     const { stores, charges } = this.deps;
-    const bill = (await stores.charges.listByEncounter(id)).find((each) => each.clientId === clientId);
+    const bills = await stores.charges.listByEncounter(id);
+    // Corrected since, the visit may be another client's.
+    const bill = bills.find((each) => each.clientId === clientId) ?? bills[0];
     return bill && charges.complete(bill);
   }
 
