@@ -95,6 +95,21 @@ it('leaves a new delivery of a lot at its own cost beside what another device us
   expect(stockQuantity).toBe(32);
 });
 
+it('values goods that one device found as the others of their invoice, whose cost another corrected', () => {
+  const bought = (unitCost: number) => lot(10, { sourceReferenceId: 'invoice', unitCost });
+  const found = lot(2, { batchNumber: 'ADJ-1', sourceReferenceId: version.id, unitCost: 70 });
+  const before = { ...version, batches: [bought(70)] };
+  const counted = { ...before, batches: [bought(70), found] };
+  const corrected = { ...before, batches: [bought(7)] };
+  for (const [own, servers] of [[counted, corrected] as const, [corrected, counted] as const]) {
+    const { batches } = mergeProducts(own, servers, { version: before, sent: {} }, 'phone');
+    expect(batches.map(({ quantity, unitCost }) => [quantity, unitCost])).toEqual([
+      [10, 7],
+      [2, 7],
+    ]);
+  }
+});
+
 it('counts a sale once whose reply was lost', () => {
   const servers = at('11:00', { batches: [lot(5)], stockMarks: { phone: 'first' } });
   const own = at('12:00', { batches: [lot(7)] });

@@ -180,15 +180,17 @@ function withOwnCorrections(
  * there at R$ 70 in place of 7, and no visit that used one could be closed. On the truck, they expire as the others do.
  */
 function withCorrections(lot: ProductBatch, before: Product, corrected: Product): ProductBatch {
+  // Counted ones cost what the product did, which an invoice may have told: two that were found stayed at R$ 70 beside it.
+  const isCounted = lot.sourceReferenceId === before.id;
   const alike = before.batches.filter(
     ({ sourceReferenceId, unitCost }) =>
-      sourceReferenceId === lot.sourceReferenceId && unitCost === lot.unitCost,
+      (isCounted || sourceReferenceId === lot.sourceReferenceId) && unitCost === lot.unitCost,
   );
   const origin = alike.find(
     ({ batchNumber, expiryDate }) => batchNumber === lot.batchNumber && expiryDate === lot.expiryDate,
   );
-  // Each lot of an invoice has its own cost; whatever was counted has the product's.
-  const known = origin ?? alike.find(({ sourceReferenceId }) => sourceReferenceId === before.id);
+  // Each lot of an invoice has its own cost.
+  const known = origin ?? (isCounted ? alike[0] : undefined);
   const [now] = known ? findEntries(known, [corrected]) : [];
   if (!now) return lot;
   const { unitCost } = now;
