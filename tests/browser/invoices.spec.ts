@@ -203,9 +203,11 @@ test('a box that its supplier calls a dose enters once its 1 is typed over the o
   await chooseFile(office, writeNfe({ lines: [line] }));
   await expect(office.getByText('Fator pendente de confirmação')).toBeVisible();
   const factor = office.getByLabel('Quantidade de unidades de estoque por DOSE do item 1');
-  await factor.fill('');
-  await factor.blur();
-  await expect(office.getByText('Fator pendente de confirmação')).toBeVisible();
+  for (const uncounted of ['', '0,04']) {
+    await factor.fill(uncounted);
+    await factor.blur();
+    await expect(office.getByText('Fator pendente de confirmação')).toBeVisible();
+  }
   await factor.click();
   await office.keyboard.type('1');
   await finalize(office);

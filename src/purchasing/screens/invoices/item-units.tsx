@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { DecimalField } from '@/app/fields/decimal-field.tsx';
 import { UnitField } from '@/app/fields/unit-field.tsx';
+import { parseMoneyInput } from '@/lib/money-input.ts';
 import { awaitsFactor, type PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { isSameUnit } from '@/purchasing/model/purchase-units.ts';
 import {
@@ -48,7 +49,8 @@ export function ItemUnits({ item, place, mayConvert }: ItemUnitsProps) {
             if (awaitsFactor(item)) editItem(place, { conversionFactor: value });
           }}
           onBlur={({ currentTarget: { value } }) => {
-            if (value === '') editItem(place, { conversionFactor: '' });
+            // Who writes that a dose is 0,04 of a box has not said that it is a whole one.
+            if (parseMoneyInput(value) < 1) editItem(place, { conversionFactor: '' });
             if (tooSmall) setTimesCorrected(timesCorrected + 1);
           }}
           onChange={(factor) => editItem(place, { conversionFactor: factor })}
