@@ -52,7 +52,7 @@ it.each([
       anInstallment({ id: `${place}`, amount: 100, totalDue: 100, dueAt, paidAmount }),
     );
     const bill = { charge: aCharge({ status: 'partial' }), installments };
-    const { dueDates = [], paidInstallments = [] } = readAgreedTerms(bill, 'pix');
+    const { dueDates = [], paidInstallments = [] } = readAgreedTerms(bill);
     expect([dueDates, paidInstallments]).toEqual([days, paid]);
   },
 );
@@ -67,5 +67,5 @@ it('passes over the days of before an earlier correction, also where a payment w
     anInstallment({ ...ofBill, id: 'added', dueAt: MARCH, cancelledAt: reopened, createdAt: reopened }),
   ];
   const charge = aCharge({ status: 'cancelled', cancelledAt: reopened });
-  expect(readAgreedTerms({ charge, installments }, 'pix')).toMatchObject({ dueDates: [FEBRUARY, MARCH] });
+  expect(readAgreedTerms({ charge, installments })).toMatchObject({ dueDates: [FEBRUARY, MARCH] });
 });

@@ -2,8 +2,10 @@ import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { MONEY_PAYMENT_METHODS, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { daysBetweenIsoDates, todayLocalDate } from '@/lib/dates.ts';
 import { sumMoney, toCents } from '@/lib/money.ts';
+import { presentFields } from '@/lib/stored-values.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { InstallmentSchedule } from './installment-schedule.ts';
+import type { ReopenedFinancialContext } from './reopened-financials.ts';
 
 type Bill = Pick<ChargeRecords, 'charge' | 'installments'>;
 type Installments = ChargeRecords['installments'];
@@ -16,9 +18,16 @@ export interface AgreedTerms {
   /** What the first of them asked for that are paid. */
   paidInstallments: readonly number[];
   method: MoneyPaymentMethod;
+  /** As somebody worded it; also of a visit that was paid. */
+  paymentCondition: string;
 }
 
-export const NOTHING_AGREED: AgreedTerms = { dueDates: [], paidInstallments: [], method: 'pix' };
+export const NOTHING_AGREED: AgreedTerms = {
+  dueDates: [],
+  paidInstallments: [],
+  method: 'pix',
+  paymentCondition: '',
+};
 
 /** As a form proposes it: of what nobody has agreed upon, all is due today. */
 export function readSchedule({ dueDates }: AgreedTerms): Schedule {
@@ -38,12 +47,15 @@ export function listKeptDays(agreed: AgreedTerms, planned: Schedule): readonly s
   return isAsAgreed ? agreed.dueDates : [];
 }
 
-export function readAgreedTerms(bill: Bill, method: unknown): Partial<AgreedTerms> {
+export function readAgreedTerms(bill: Bill, reopened: ReopenedFinancialContext = {}): Partial<AgreedTerms> {
+  const { previousPaymentMethod: method, previousPaymentCondition: paymentCondition } = reopened;
+  const worded = presentFields({ paymentCondition });
   const [unpaid, billed] = [listDays(listUnpaid(bill)), listBilled(bill)];
   const [firstUnpaid] = unpaid;
-  if (firstUnpaid === undefined) return {};
+  if (firstUnpaid === undefined) return worded;
   const dueDates = unpaid.length > 1 ? listDays(billed) : unpaid;
   return {
+    ...worded,
     dueDates,
     paidInstallments: dueDates
       .filter((day) => day < firstUnpaid)

@@ -75,7 +75,7 @@ export function createBatchCloseForm(before?: BatchBefore): BatchCloseFinancialF
   return {
     paymentType: 'receivable',
     paymentMethod: agreed.method,
-    paymentCondition: '',
+    paymentCondition: agreed.paymentCondition,
     billingType: count > 1 ? 'installment' : 'single',
     installmentsCount: count,
     firstDueAt,

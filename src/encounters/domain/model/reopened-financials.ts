@@ -13,14 +13,16 @@ export interface ReopenedFinancialContext {
   reopenedAt?: string;
   /** By which it was to be paid. */
   previousPaymentMethod?: string;
+  previousPaymentCondition?: string;
 }
 
 export function isReopenedFinancialContext(value: unknown): value is ReopenedFinancialContext {
   if (!isPlainObject(value)) return false;
   const { previousChargeId, previousBatchCloseId, preservedPaymentIds, preservedPaidAmount } = value;
-  const { reopenedAt, previousPaymentMethod } = value;
+  const { reopenedAt, previousPaymentMethod, previousPaymentCondition } = value;
+  const terms = [previousPaymentMethod, previousPaymentCondition];
   return (
-    [previousChargeId, previousBatchCloseId, reopenedAt, previousPaymentMethod].every(
+    [previousChargeId, previousBatchCloseId, reopenedAt, ...terms].every(
       (text) => typeof (text ?? '') === 'string',
     ) &&
     Array.isArray(preservedPaymentIds ?? []) &&

@@ -359,7 +359,8 @@ it.each<{ discountMode: 'percent' | 'amount'; visits: string[]; cancelled?: stri
   { discountMode: 'percent', visits: ['a'], proposed: true },
 ])('proposes the discount of a batch that is closed again: $discountMode, $visits', async (corrected) => {
   const { discountMode, visits, cancelled, proposed } = corrected;
-  const agreed = { discountMode, discountValue: 10, discountReason: 'Mensalista' };
+  const paymentCondition = 'Entrada no leilão';
+  const agreed = { discountMode, discountValue: 10, discountReason: 'Mensalista', paymentCondition };
   await close(['a', 'b'], discountMode === 'amount' ? 290 : 270, agreed);
   for (const id of ['a', 'b']) await reopen(id);
   await addVisit('forgotten', 50);
@@ -367,6 +368,7 @@ it.each<{ discountMode: 'percent' | 'amount'; visits: string[]; cancelled?: stri
   if (cancelled) await cancelEncounter.execute({ ...by, encounterId: cancelled, reason: 'De outro haras' });
   const form = createBatchCloseForm(await loadAlreadyPaid.findBatchBefore(visits));
   expect(form.discountValue).toBe(proposed ? 10 : 0);
+  expect(form.paymentCondition).toBe(paymentCondition);
   // Another client's after all.
   for (const id of visits) {
     const visit = (await clinic.encounters.getById(id)) ?? expect.fail();

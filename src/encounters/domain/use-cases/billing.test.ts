@@ -200,13 +200,16 @@ it('remembers a payment through the batch queue, and refuses to cancel the visit
   expect(await cancel()).toMatchObject({ code: 'CHARGE_PAID_BLOCKS_CANCEL' });
 });
 
-it('remembers by what a visit was to be paid, also through the batch queue', async () => {
+it('remembers how and by what a visit was to be paid, also through the batch queue', async () => {
   await clinic.encounterItems.upsert(anEncounterItem({ encounterId: 'visit', totalPrice: 100 }));
-  await finalize(100, { paymentMethod: 'check' });
+  const paymentCondition = 'Entrada no leilão';
+  await finalize(100, { paymentMethod: 'check', paymentCondition });
   await move('in_progress');
   await sendEncounterToBatch.execute({ ...by, encounterId: 'visit' });
   await move('in_progress');
-  expect(await loadAlreadyPaid.execute('visit', 100)).toMatchObject({ agreed: { method: 'check' } });
+  expect(await loadAlreadyPaid.execute('visit', 100)).toMatchObject({
+    agreed: { method: 'check', paymentCondition },
+  });
 });
 
 it('remembers when a visit was to be paid whose bill was cancelled before it was reopened', async () => {

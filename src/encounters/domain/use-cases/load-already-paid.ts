@@ -33,11 +33,10 @@ export class LoadAlreadyPaidUseCase {
     // The bills of several owners aren't taken up, but what was agreed with them holds.
     const earlier =
       kept ?? (await charges.findReopened(encounter)) ?? (await this.findCancelledBill(encounter));
-    const method = readReopenedFinancialContext(encounter)?.previousPaymentMethod;
     return {
       ...countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID),
       payer: kept?.charge,
-      agreed: earlier ? readAgreedTerms(earlier, method) : {},
+      agreed: earlier ? readAgreedTerms(earlier, readReopenedFinancialContext(encounter)) : {},
     };
   }
 
@@ -88,16 +87,15 @@ export class LoadAlreadyPaidUseCase {
     const { stores, charges } = this.deps;
     const visits = [...(await stores.encounters.getMany([...encounterIds])).values()];
     // One that had been forgotten is new among them.
-    const [batchId] = visits.flatMap(
-      (visit) => readReopenedFinancialContext(visit)?.previousBatchCloseId ?? [],
-    );
-    const batch = batchId ? await stores.batchCloses.getById(batchId) : undefined;
+    const reopened = visits
+      .map(readReopenedFinancialContext)
+      .find((context) => context?.previousBatchCloseId);
+    const batch = await stores.batchCloses.getById(reopened?.previousBatchCloseId ?? '');
     // Corrected, a visit may be another client's.
     if (!batch || visits.some(({ clientId }) => clientId !== batch.clientId)) return undefined;
     const bill = (await charges.findAllEarlier(visits)).find(({ charge }) => charge.id === batch.chargeId);
-    const [method] = visits.flatMap(({ financialSnapshot }) => financialSnapshot?.paymentMethod ?? []);
     return {
-      agreed: bill ? readAgreedTerms(bill, method) : {},
+      agreed: bill ? readAgreedTerms(bill, reopened) : {},
       discount: (await this.isDiscountKept(batch, encounterIds)) ? batch : undefined,
     };
   }

@@ -132,7 +132,7 @@ export class TransitionEncounterStatusUseCase {
     const reopened: Encounter[] = [];
     for (const member of group) {
       const charge = await charges.findActive(member);
-      const context = charge && this.rememberBill(await charges.complete(charge), now);
+      const context = charge && this.rememberBill(member, await charges.complete(charge), now);
       const previousBatchCloseId = charge?.batchCloseId ?? member.batchCloseGroupId;
       const reopenedFinancialContext = context ? { ...context, previousBatchCloseId } : null;
       const moved = EncounterLifecycle.transitionStatus(member, 'batch_pending', {
@@ -187,12 +187,20 @@ export class TransitionEncounterStatusUseCase {
         await this.auditPreservedCharge(transition, charge);
     } else if (active.batchCloseId) await this.auditPreservedCharge(transition, active);
     else await this.reverseCharge(transition, records);
-    const previousPaymentMethod = encounter.financialSnapshot?.paymentMethod;
-    return { ...this.rememberBill(records, now), ...presentFields({ previousPaymentMethod }) };
+    return this.rememberBill(encounter, records, now);
   }
 
-  private rememberBill({ charge, payments }: ChargeRecords, now: string): ReopenedFinancialContext {
-    return createReopenedFinancialContext(charge, listEffectivePayments(payments), now);
+  private rememberBill(
+    { financialSnapshot }: Encounter,
+    { charge, payments }: ChargeRecords,
+    now: string,
+  ): ReopenedFinancialContext {
+    const { paymentMethod: previousPaymentMethod, paymentCondition: previousPaymentCondition } =
+      financialSnapshot ?? {};
+    return {
+      ...createReopenedFinancialContext(charge, listEffectivePayments(payments), now),
+      ...presentFields({ previousPaymentMethod, previousPaymentCondition }),
+    };
   }
 
   private async reverseCharge(transition: Transition, records: ChargeRecords): Promise<void> {

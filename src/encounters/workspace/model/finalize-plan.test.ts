@@ -329,7 +329,7 @@ describe('several installments', () => {
       changeFinalizeForm(form, { billingType });
     expect(choose('installment').paymentCondition).toBe('');
     expect(choose('single', choose('installment')).paymentCondition).toBe('À vista');
-    const written = { ...createFinalizeForm(), paymentCondition: '30/60/90' };
+    const written = createFinalizeForm({ paymentCondition: '30/60/90' });
     expect(choose('installment', written).paymentCondition).toBe('30/60/90');
   });
 

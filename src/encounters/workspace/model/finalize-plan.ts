@@ -89,11 +89,12 @@ export type EditedLine = Pick<InstallmentLine, 'amount' | 'dueAt'> & Partial<Ins
 export function createFinalizeForm(earlier: Partial<AgreedTerms> = {}): FinalizeForm {
   const agreed = { ...NOTHING_AGREED, ...earlier };
   const { dueDates, method } = agreed;
+  const worded = agreed.paymentCondition === AT_ONCE ? '' : agreed.paymentCondition;
   const { firstDueAt, count, intervalDays } = readSchedule(agreed);
   return {
     paymentType: 'receivable',
     method,
-    paymentCondition: dueDates.length > 0 ? '' : AT_ONCE,
+    paymentCondition: worded || (dueDates.length > 0 ? '' : AT_ONCE),
     billingType: dueDates.length > 1 ? 'installment' : 'single',
     firstDueAt,
     installmentsCount: count,
