@@ -331,6 +331,11 @@ const NOTHING: Step = async () => {};
 
 const CASES = [
   ...[...MISTAKES, ...COUNTS].map((mistake) => ({ ...mistake, happened: 'nothing', meanwhile: NOTHING })),
+  {
+    ...{ name: 'a count of 40', right: NOTHING, wrong: (shelf: Shelf) => shelf.count(35) },
+    ...{ happened: 'one broke', meanwhile: (shelf: Shelf) => shelf.lose(1) },
+    correct: (shelf: Shelf) => shelf.count(-35),
+  },
   ...MISTAKES.flatMap((mistake) =>
     Object.entries(MEANWHILE)
       .filter(([happened]) => happened !== mistake.except)

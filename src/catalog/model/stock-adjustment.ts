@@ -86,7 +86,7 @@ export function applyManualStockAdjustment(
   }
   if (change >= -STOCK_QUANTITY_EPSILON) return { product: base, allocations: [] };
   // What one count found and the next one doesn't was never there: the others keep their lots and their dates.
-  const isFound = base.batches.some((lot) => lot.batchNumber === foundLot && findLastCount(lot, counts));
+  const isFound = base.batches.some((lot) => lot.batchNumber === foundLot && findLastCount(lot, moved));
   return applyStockDecrease({
     product: base,
     quantityToDecrease: -change,
