@@ -2,7 +2,7 @@ import { type Browser, expect, type Page, test } from '@playwright/test';
 import { aClient, anAnimal, anEncounter, aProduct } from '@tests/support/records.ts';
 import type { TestDevice } from '../../server/central/test-device.ts';
 import { joinClinic, openWindow, PASSWORD, registerClinic, signIn, synchronize } from './clinic-devices.ts';
-import { choose, press } from './page-parts.ts';
+import { button, choose, press } from './page-parts.ts';
 import { readPrinted } from './print-windows.ts';
 
 const MARE = { animalId: 'animal_estrela', animalName: 'Estrela' };
@@ -77,7 +77,12 @@ async function prescribe(page: Page): Promise<void> {
   await expect(quantity).toHaveValue('1');
   await dose.fill('1,1 mg/kg');
   await press(page, 'Registrar tarefa');
-  await expect(page.getByRole('button', { name: /^Concluir: Flunixina/ }).first()).toBeVisible();
+  const complete = page.getByRole('button', { name: /^Concluir: Flunixina/ });
+  await expect(complete.first()).toBeVisible();
+  // A finger that means to cancel the order must not tick off its dose.
+  const cancelled = await button(page, `Cancelar ${FLUNIXIN}`).boundingBox();
+  const completed = await complete.last().boundingBox();
+  expect(Number(completed?.x) - Number(cancelled?.x) - Number(cancelled?.width)).toBeGreaterThan(40);
 }
 
 async function leaveEditForAnotherPatient(page: Page): Promise<void> {
