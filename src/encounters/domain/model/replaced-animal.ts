@@ -16,7 +16,7 @@ export function findReplacement(
 /** The visit as edited, with what its lines have to know of that. */
 export function rememberReplacement<Visit extends Animals>(visit: Visit, before: Animals): Visit {
   const { replacedId = '', animalId = '' } = findReplacement(before, visit) ?? {};
-  const replaced = { ...before.replacedAnimals, ...(replacedId && { [replacedId]: animalId }) };
+  const replaced = { ...visit.replacedAnimals, ...(replacedId && { [replacedId]: animalId }) };
   if (Object.keys(replaced).length === 0) return visit;
   const inPlace = Object.entries(replaced)
     // Seen after all, an animal keeps its own lines.

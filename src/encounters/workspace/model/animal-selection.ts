@@ -1,3 +1,4 @@
+import { findReplacement, rememberReplacement } from '@/encounters/domain/model/replaced-animal.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { type EncounterForm, readVitalSigns, VITAL_SIGNS, vitalSignField } from './encounter-form.ts';
 import { countRecordedSigns } from './workflow-steps.ts';
@@ -22,8 +23,10 @@ export function buildAnimalSelection(
   animalIds: readonly string[],
   registered: readonly string[] = [],
 ): Partial<EncounterForm> {
+  const before = { animalIds: form.animalIds.filter((id) => !registered.includes(id)) };
+  const chosen = { animalIds: [...animalIds], replacedAnimals: form.replacedAnimals };
   const selection: Partial<EncounterForm> = {
-    animalIds: [...animalIds],
+    ...rememberReplacement(chosen, before),
     animalNames: animalIds.map(
       (id) =>
         allAnimals.find((animal) => animal.id === id)?.name ??
@@ -31,11 +34,9 @@ export function buildAnimalSelection(
         '',
     ),
   };
-  const before = form.animalIds.filter((id) => !registered.includes(id));
-  const added = animalIds.filter((id) => !before.includes(id));
-  const [gone = '', another] = before.filter((id) => !animalIds.includes(id));
+  const added = animalIds.filter((id) => !before.animalIds.includes(id));
   // Chosen by mistake, it never was the one that was measured: the heart rate would have to be taken once more.
-  const measuredId = added.length === 1 && !another ? gone : '';
+  const measuredId = findReplacement(before, chosen)?.replacedId ?? '';
   for (const animalId of added.filter((id) => !isMeasured(form, id)))
     for (const sign of VITAL_SIGNS) {
       selection[vitalSignField(animalId, sign)] = form[vitalSignField(measuredId, sign)] ?? '';

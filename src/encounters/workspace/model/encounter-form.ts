@@ -36,6 +36,8 @@ export interface EncounterForm extends Notes {
   animalIds: string[];
   /** Runs parallel to `animalIds`. */
   animalNames: string[];
+  /** As in the visit: nobody may have saved it yet when the animal that its lines name turns out to be another one. */
+  replacedAnimals: Readonly<Record<string, string>>;
   location: string;
   locationNote: string;
   tags: string[];
@@ -101,6 +103,7 @@ export function encounterToForm(
     ...pickFields(encounter, COPIED),
     encounterDate: toShownDate(encounter.encounterDate),
     animalIds,
+    replacedAnimals: encounter.replacedAnimals ?? {},
     discountAmount: formatNumberInput(encounter.discountAmount),
     consumptionLocationId: encounter.consumptionLocationId ?? '',
     kmRidden: formatNumberInput(encounter.kmRidden),
@@ -245,7 +248,7 @@ export function layFormOver(
 
 function applyForm(stored: Encounter, form: EncounterForm): Encounter {
   const { consumptionLocationId: _stored, ...encounter } = stored;
-  const { encounterDate, animalIds, consumptionLocationId } = form;
+  const { encounterDate, animalIds, replacedAnimals, consumptionLocationId } = form;
   return {
     ...encounter,
     ...pickFields(form, COPIED),
@@ -263,6 +266,9 @@ function applyForm(stored: Encounter, form: EncounterForm): Encounter {
     discountAmount: parseMoneyInput(form.discountAmount),
     kmRidden: parseMoneyInput(form.kmRidden),
     ...(consumptionLocationId && { consumptionLocationId }),
+    ...(Object.keys(replacedAnimals).length > 0 && {
+      replacedAnimals: { ...stored.replacedAnimals, ...replacedAnimals },
+    }),
   };
 }
 

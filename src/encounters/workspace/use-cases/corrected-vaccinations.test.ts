@@ -69,6 +69,16 @@ it.each(
   },
 );
 
+it('vaccinates the horse that took the place of another one before its visit was saved', async () => {
+  const corrected = await openVisits();
+  await corrected.enter({ ...RIGHT, doses: { 'influenza mel': '1', raiva: '4' } }, ['mel', 'sol']);
+  const given = await corrected.read();
+
+  const right = await openVisits();
+  await right.enter(RIGHT);
+  expect(given).toEqual(await right.read());
+});
+
 const user = aUserWho(...PERMISSION_CATALOG.map(({ code }) => code));
 const by = { actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot };
 
@@ -97,10 +107,12 @@ async function openVisits() {
   let encounterId = '';
   const findVisit = async () => (await clinic.encounters.getById(encounterId)) ?? expect.fail();
 
-  async function save({ animalIds, encounterDate, boosters }: TypedVisit) {
+  async function save({ animalIds, encounterDate, boosters }: TypedVisit, chosenFirst: readonly string[]) {
     const opened = encounterToForm(await findVisit());
-    const chosen = buildAnimalSelection(opened, await clinic.animals.list(), animalIds);
-    const edited = { opened, typed: Object.assign({}, opened, owner, { encounterDate }, chosen) };
+    const typed = Object.assign({}, opened, owner, { encounterDate });
+    for (const ids of [chosenFirst, animalIds])
+      Object.assign(typed, buildAnimalSelection(typed, await clinic.animals.list(), ids));
+    const edited = { opened, typed };
     const given = await encounterWorkspace.saveEncounter.listVaccinations({ encounterId, edited });
     const asked = findBoosterError(given) ? given : [];
     const answered = asked.map((each) => [
@@ -146,12 +158,12 @@ async function openVisits() {
 
   return {
     /** Over what was typed before, if the visit stands. */
-    async enter(typed: TypedVisit) {
+    async enter(typed: TypedVisit, chosenFirst = typed.animalIds) {
       const { createEncounter } = encountersUseCases;
       if (!encounterId)
         encounterId = (await createEncounter.execute({ userId: user.id, intent: 'in_progress' })).id;
       await bill(typed.doses);
-      await save(typed);
+      await save(typed, chosenFirst);
       await correctBoosters(typed.boosters);
     },
     async close() {
