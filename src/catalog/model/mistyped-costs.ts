@@ -17,8 +17,8 @@ export function isOneMistyped(amount: number, known: number): boolean {
   return amount !== known && (amount >= 3 * known || known >= 3 * amount);
 }
 
-/** What people type as the first cost of goods when they don't know it. */
-const UNKNOWN_COST = 0.01;
+/** What people type as the first cost of goods when they don't know it, and suppliers ask for what they give away. */
+export const UNKNOWN_COST = 0.01;
 
 /**
  * Gloves of R$ 0,50 that cost R$ 30 were counted by their box: no visit that uses one could be closed. They cost what the

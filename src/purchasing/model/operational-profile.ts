@@ -1,4 +1,4 @@
-import { isOneMistyped } from '@/catalog/model/mistyped-costs.ts';
+import { isOneMistyped, UNKNOWN_COST } from '@/catalog/model/mistyped-costs.ts';
 import type { Product, ProductPackaging } from '@/catalog/model/product-record.ts';
 import { getProductUnitCost, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
 import { type ConversionFactorSource, isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
@@ -59,7 +59,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   // Of a vaccine that is stocked by the box and sold by the dose, fifty doses came in as fifty boxes.
   const isLoosePart = describeLooseParts(purchaseUnit, product) !== undefined;
   const isGuessed =
-    told === undefined && (isLoosePart || costsAsMany(item.xmlUnitCost / conversionFactor, product));
+    told === undefined && (isLoosePart || costsOtherwise(item.xmlUnitCost, conversionFactor, product));
   const isPieceOfBox =
     (counted === undefined &&
       (isTypedFromPaper(item) || isPiece(purchaseUnit) || told === undefined) &&
@@ -83,10 +83,13 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   };
 }
 
-/** Two boxes of twelve bottles came in as two bottles, and twelve times the price was proposed for each. */
-function costsAsMany(unitCost: number, product: Product): boolean {
+/**
+ * Two boxes of twelve bottles came in as two bottles, and twelve times the price was proposed for each. Fifty ampoules of what
+ * the clinic has by the box came in as fifty boxes.
+ */
+function costsOtherwise(cost: number, conversionFactor: number, product: Product): boolean {
   const known = getProductUnitCost(product);
-  return known > 0 && unitCost > known && isOneMistyped(unitCost, known);
+  return Math.min(known, cost) > UNKNOWN_COST && isOneMistyped(cost / conversionFactor, known);
 }
 
 /**
@@ -214,15 +217,15 @@ function countByContents(item: PurchaseDocumentItem, product: Product): number |
 
 /**
  * One is one, also of boxes that nobody has counted yet. But a "UN" of doses is a vial, which may hold ten, and a box of what
- * the clinic counts by the dose by now costs as much as many: two came in as two doses of R$ 700.
+ * the clinic counts by the dose by now costs as much as many: two came in as two doses of R$ 700. So did a hundred gloves of
+ * R$ 0,45, called "UN", as a hundred boxes.
  */
 function countByUnit(
   { purchaseUnit, stockUnit, xmlUnitCost }: PurchaseDocumentItem,
   product: Product,
 ): number | undefined {
-  const isBoughtSo =
-    !isPiece(purchaseUnit) &&
-    meansSameUnit(purchaseUnit, product.purchaseUnit) &&
-    !costsAsMany(xmlUnitCost, product);
-  return isBoughtSo || isStockUnit(purchaseUnit, stockUnit) ? 1 : undefined;
+  if (meansSameUnit(purchaseUnit, stockUnit)) return 1;
+  const isBoughtSo = !isPiece(purchaseUnit) && meansSameUnit(purchaseUnit, product.purchaseUnit);
+  const isOne = isBoughtSo || isStockUnit(purchaseUnit, stockUnit);
+  return isOne && !costsOtherwise(xmlUnitCost, 1, product) ? 1 : undefined;
 }

@@ -174,7 +174,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
   [
     'a box of ampoules, and then loose ones',
     { ean: PIECE, purchaseUnit: 'CX', stockUnit: 'AMP', conversionFactor: 50 },
-    [{ ...CARTON, quantity: 1 }, { ...pieces(20, PIECE), unit: 'Ampola' }, pieces(30, PIECE)],
+    [{ ...CARTON, quantity: 1, unitCost: 300 }, { ...pieces(20, PIECE), unit: 'Ampola' }, pieces(30, PIECE)],
     [50, 70, 100],
   ],
   [
@@ -290,6 +290,23 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
       { ...pieces(3, PIECE), cfop: '5910', factor: '1' },
     ],
     [10, 'asked', 13],
+  ],
+  [
+    'no ampoules as the boxes that the clinic has of them, unless somebody says so',
+    { ean: PIECE, purchaseUnit: 'CX', stockUnit: 'CX', lastCost: 300 },
+    [
+      { ...pieces(50, PIECE), unit: 'AMP' },
+      pieces(50, PIECE),
+      { ...pieces(2, PIECE), unitCost: 290 },
+      { ...pieces(1, PIECE), unitCost: 0.01 },
+    ],
+    ['asked', 'asked', 2, 3],
+  ],
+  [
+    'no cheap bottles as boxes of a hundred, unless somebody says so',
+    { ean: PIECE, purchaseUnit: 'CX', stockUnit: 'FR', conversionFactor: 100, lastCost: 20 },
+    [{ ...pieces(50, PIECE), unit: 'VD' }],
+    ['asked'],
   ],
   [
     'no doses as the boxes from which they are sold, unless somebody says so',
