@@ -6,7 +6,7 @@ import type { LegacyRole } from './permissions.ts';
 import { hasSameRoles } from './role-assignments.ts';
 import {
   type CrmvFields,
-  crmvFields,
+  enteredCrmv,
   normalizeCrmvUf,
   normalizeLogin,
   PERSONAL_FIELDS,
@@ -71,7 +71,7 @@ function isEqual(value: unknown, other: unknown): boolean {
 function changeRegistration(user: User, change: ManagedUserChange): CrmvFields {
   const { crmvUf = user.crmvUf, crmvNumber = user.crmvNumber } = change;
   // A registration that never had a state is its number alone; clearing the state clears it from prints.
-  return crmvFields(crmvUf, crmvNumber, normalizeCrmvUf(user.crmvUf) === null ? crmvNumber : '');
+  return enteredCrmv(crmvUf, crmvNumber, normalizeCrmvUf(user.crmvUf) === null ? crmvNumber : '');
 }
 
 /** How somebody gets in and what they may do: of this the clinic's server decides, for all devices. */

@@ -1,7 +1,7 @@
 import { createId } from '@/lib/ids.ts';
 import type { PasswordFields } from './password-fields.ts';
 import { NO_FAILED_ATTEMPTS } from './sign-in-lock.ts';
-import { crmvFields, normalizeLogin, USER_SCHEMA_VERSION, type User } from './user.ts';
+import { enteredCrmv, normalizeLogin, USER_SCHEMA_VERSION, type User } from './user.ts';
 
 export interface NewUser extends Pick<User, 'fullName' | 'login' | 'role' | 'roleCodes'> {
   crmvUf?: string | null | undefined;
@@ -30,7 +30,7 @@ export function createUser(known: NewUser, password: PasswordFields): User {
     policyVersion: 2,
     securityFlags: [],
     // Without a state the number alone: a vet who shows none isn't offered for visits.
-    ...crmvFields(known.crmvUf, known.crmvNumber, known.crmvNumber),
+    ...enteredCrmv(known.crmvUf, known.crmvNumber, known.crmvNumber),
     signature: known.signature ?? null,
     isActive: true,
     mustChangePassword: known.mustChangePassword ?? false,

@@ -182,6 +182,15 @@ export function crmvFields(uf: unknown, number: unknown, fallback?: unknown): Cr
   };
 }
 
+/**
+ * The registration as somebody enters it. A state alone, offered by a form or left beside an emptied number, would make a
+ * veterinarian of anybody, who may then prescribe and sign.
+ */
+export function enteredCrmv(uf: unknown, number: unknown, fallback?: unknown): CrmvFields {
+  if (normalizeCrmvNumber(number) === null) return { crmvUf: null, crmvNumber: null, crmv: '' };
+  return crmvFields(uf, number, fallback);
+}
+
 /** Reads "crmv sp 1234", "SP/1234" and the like; a text without a state stays as it is. */
 export function parseCrmv(value: unknown): CrmvFields {
   const text = textOf(value);

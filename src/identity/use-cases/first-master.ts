@@ -34,10 +34,7 @@ export class FirstMaster {
     if (!normalizeLogin(form.login)) return refused('Login obrigatório.');
     const problem = passwordProblem(password);
     if (problem) return refused(problem);
-    // The form offers a state from the start. Without a number it would make a veterinarian of everybody, who may then
-    // prescribe and sign.
-    const crmvUf = form.crmvNumber?.trim() ? form.crmvUf : null;
-    const account: NewUser = { ...form, crmvUf, role: 'master', roleCodes: ['system_master'] };
+    const account: NewUser = { ...form, role: 'master', roleCodes: ['system_master'] };
     const master = createUser(account, await newPasswordFields(password));
     const user = { ...master, lastLoginAt: master.createdAt };
     const foundRecords = await countBusinessRecords();

@@ -256,6 +256,7 @@ it('lets nobody lock themselves out', async () => {
 it.each([
   ['a number that never had a state', null, { crmvNumber: '1234' }, '1234'],
   ['a state that was cleared', 'SP', { crmvUf: null, crmvNumber: '1234' }, ''],
+  ['a state whose number was cleared', 'SP', { crmvNumber: null }, ''],
 ])('prints %s as it should', async (_, crmvUf, registration, printed) => {
   const { userAccounts, authService, addUser, storedUser } = await openIdentityDevice();
   const vet = await addUser({ crmvUf, crmvNumber: '1234', crmv: '1234', role: 'master', roleCodes: [] });
