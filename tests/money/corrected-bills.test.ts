@@ -134,6 +134,35 @@ it.each(
   },
 );
 
+it.each<[string, (desk: Reception, terms: typeof LATER | object) => Promise<void>]>([
+  ['is closed alone', (desk, terms) => desk.close('C', terms)],
+  [
+    'is taken out and closed alone',
+    async (desk, terms) => {
+      await desk.takeOutOfBatch('C');
+      await desk.close('C', terms);
+    },
+  ],
+  ['is closed in a batch of its own', (desk, terms) => desk.closeBatch(['C'], terms)],
+])('leaves a visit owed that its corrected batch left out, where it %s', async (_how, closeC) => {
+  const enter: Story = async (desk) => {
+    for (const id of ['A', 'C']) await desk.enter(id, VISITS[id] ?? VISIT);
+  };
+  const corrected = await tell(
+    enter,
+    (desk) => desk.closeBatch(['A', 'C'], LATER),
+    (desk) => desk.reopen('A'),
+    (desk) => desk.closeBatch(['A'], {}),
+    (desk) => closeC(desk, {}),
+  );
+  const right = await tell(
+    enter,
+    (desk) => desk.closeBatch(['A'], LATER),
+    (desk) => closeC(desk, LATER),
+  );
+  expect(corrected).toEqual(right);
+});
+
 const PAYMENT: PaymentEntry = { amount: '120' };
 
 it.each<[string, PaymentEntry]>([

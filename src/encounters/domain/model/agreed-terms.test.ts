@@ -69,3 +69,15 @@ it('passes over the days of before an earlier correction, also where a payment w
   const charge = aCharge({ status: 'cancelled', cancelledAt: reopened });
   expect(readAgreedTerms({ charge, installments })).toMatchObject({ dueDates: [FEBRUARY, MARCH] });
 });
+
+it('leaves paid installments to the bill that took the place of theirs', () => {
+  const cancelledAt = '2026-01-20T12:00:00.000Z';
+  const ofBill = { amount: 100, totalDue: 100, status: 'cancelled', cancelledAt } as const;
+  const installments = [JANUARY, FEBRUARY, MARCH].map((dueAt) =>
+    anInstallment({ ...ofBill, id: dueAt, dueAt, paidAmount: dueAt === JANUARY ? 100 : 0 }),
+  );
+  const charge = aCharge({ status: 'cancelled', cancelledAt, supersededAt: cancelledAt });
+  // Asked of a visit that the other bill left out, the first would be overdue at once.
+  const agreed = { dueDates: [FEBRUARY, MARCH], paidInstallments: [] };
+  expect(readAgreedTerms({ charge, installments })).toMatchObject(agreed);
+});

@@ -53,7 +53,8 @@ export function readAgreedTerms(bill: Bill, reopened: ReopenedFinancialContext =
   const [unpaid, billed] = [listDays(listUnpaid(bill)), listBilled(bill)];
   const [firstUnpaid] = unpaid;
   if (firstUnpaid === undefined) return worded;
-  const dueDates = unpaid.length > 1 ? listDays(billed) : unpaid;
+  // What was paid of a bill that another one replaced pays that one.
+  const dueDates = unpaid.length > 1 && !bill.charge.supersededAt ? listDays(billed) : unpaid;
   return {
     ...worded,
     dueDates,

@@ -147,7 +147,8 @@ export class EncounterCharges {
     return charge?.status === 'cancelled' ? undefined : charge;
   }
 
-  private async findBatchClose(encounter: Encounter): Promise<BatchClose | undefined> {
+  /** The batch that billed a visit last, also where another one has taken its place. */
+  async findBatchClose(encounter: Encounter): Promise<BatchClose | undefined> {
     const { batchCloses } = this.stores;
     if (encounter.batchCloseGroupId) return batchCloses.getById(encounter.batchCloseGroupId);
     return (await batchCloses.listByClient(encounter.clientId))

@@ -40,13 +40,22 @@ export class LoadAlreadyPaidUseCase {
     };
   }
 
-  /** A visit reopened after Finance cancelled its bill remembers none, and what was owed would be proposed as received. */
-  private async findCancelledBill({ id, clientId }: Encounter): Promise<ChargeRecords | undefined> {
+  /**
+   * A visit reopened after Finance cancelled its bill remembers none, and one that was left out when its batch was closed anew
+   * has none any more: what was owed would be proposed as received.
+   */
+  private async findCancelledBill(encounter: Encounter): Promise<ChargeRecords | undefined> {
     const { stores, charges } = this.deps;
-    const bills = await stores.charges.listByEncounter(id);
+    const bills = await stores.charges.listByEncounter(encounter.id);
     // Corrected since, the visit may be another client's.
-    const bill = bills.find((each) => each.clientId === clientId) ?? bills[0];
-    return bill && charges.complete(bill);
+    const bill = bills.find(({ clientId }) => clientId === encounter.clientId) ?? bills[0];
+    return bill ? charges.complete(bill) : this.findBillOf(await charges.findBatchClose(encounter));
+  }
+
+  private async findBillOf(batch: BatchClose | undefined): Promise<ChargeRecords | undefined> {
+    const { stores, charges } = this.deps;
+    const charge = await stores.charges.getById(batch?.chargeId ?? '');
+    return charge && charges.complete(charge);
   }
 
   /** All who were ever billed for the visit. */
@@ -84,7 +93,7 @@ export class LoadAlreadyPaidUseCase {
 
   /** What was agreed on the batch in which these visits were billed before: corrected, they keep it. */
   async findBatchBefore(encounterIds: readonly string[]): Promise<BatchBefore | undefined> {
-    const { stores, charges } = this.deps;
+    const { stores } = this.deps;
     const visits = [...(await stores.encounters.getMany([...encounterIds])).values()];
     // One that had been forgotten is new among them.
     const reopened = visits
@@ -93,7 +102,7 @@ export class LoadAlreadyPaidUseCase {
     const batch = await stores.batchCloses.getById(reopened?.previousBatchCloseId ?? '');
     // Corrected, a visit may be another client's.
     if (!batch || visits.some(({ clientId }) => clientId !== batch.clientId)) return undefined;
-    const bill = (await charges.findAllEarlier(visits)).find(({ charge }) => charge.id === batch.chargeId);
+    const bill = await this.findBillOf(batch);
     return {
       agreed: bill ? readAgreedTerms(bill, reopened) : {},
       discount: (await this.isDiscountKept(batch, encounterIds)) ? batch : undefined,
