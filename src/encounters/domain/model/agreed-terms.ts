@@ -1,7 +1,7 @@
 import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
 import { MONEY_PAYMENT_METHODS, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { daysBetweenIsoDates, todayLocalDate } from '@/lib/dates.ts';
-import { sumMoney, toCents } from '@/lib/money.ts';
+import { sumCents, sumMoney, toCents } from '@/lib/money.ts';
 import { presentFields } from '@/lib/stored-values.ts';
 import { isOneOf } from '@/lib/values.ts';
 import type { InstallmentSchedule } from './installment-schedule.ts';
@@ -15,6 +15,8 @@ type Schedule = Omit<InstallmentSchedule, 'total'>;
 export interface AgreedTerms {
   /** Of its installments; of paid ones too, as long as several are owed: the next plan asks for the whole bill. */
   dueDates: readonly string[];
+  /** What each of them asked for. */
+  amounts: readonly number[];
   /** What the first of them asked for that are paid. */
   paidInstallments: readonly number[];
   method: MoneyPaymentMethod;
@@ -24,6 +26,7 @@ export interface AgreedTerms {
 
 export const NOTHING_AGREED: AgreedTerms = {
   dueDates: [],
+  amounts: [],
   paidInstallments: [],
   method: 'pix',
   paymentCondition: '',
@@ -47,6 +50,14 @@ export function listKeptDays(agreed: AgreedTerms, planned: Schedule): readonly s
   return isAsAgreed ? agreed.dueDates : [];
 }
 
+/**
+ * What all but the last installment go on asking for where the corrected visits cost the same: in equal parts, half of R$ 400 that
+ * are due in April would be asked for later.
+ */
+export function listAgreedAmounts({ amounts }: AgreedTerms, total: number): readonly number[] {
+  return sumCents(amounts) === toCents(total) ? amounts.slice(0, -1) : [];
+}
+
 export function readAgreedTerms(bill: Bill, reopened: ReopenedFinancialContext = {}): Partial<AgreedTerms> {
   const { previousPaymentMethod: method, previousPaymentCondition: paymentCondition } = reopened;
   const worded = presentFields({ paymentCondition });
@@ -55,14 +66,14 @@ export function readAgreedTerms(bill: Bill, reopened: ReopenedFinancialContext =
   if (firstUnpaid === undefined) return worded;
   // What was paid of a bill that another one replaced pays that one.
   const dueDates = unpaid.length > 1 && !bill.charge.supersededAt ? listDays(billed) : unpaid;
+  const amounts = dueDates.map((day) =>
+    sumMoney(billed.filter(({ dueAt }) => dueAt.startsWith(day)).map(({ amount }) => amount)),
+  );
   return {
     ...worded,
     dueDates,
-    paidInstallments: dueDates
-      .filter((day) => day < firstUnpaid)
-      .map((day) =>
-        sumMoney(billed.filter(({ dueAt }) => dueAt.startsWith(day)).map(({ amount }) => amount)),
-      ),
+    amounts,
+    paidInstallments: amounts.slice(0, dueDates.filter((day) => day < firstUnpaid).length),
     ...(isOneOf(MONEY_PAYMENT_METHODS, method) && { method }),
   };
 }

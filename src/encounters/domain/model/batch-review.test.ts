@@ -1,6 +1,7 @@
-import { anEncounter } from '@tests/support/records.ts';
+import { aCharge, anEncounter, anInstallment } from '@tests/support/records.ts';
 import { expect, it, vi } from 'vitest';
 import { NOTHING_PAID, type PaidBefore } from '@/finance/model/paid-before.ts';
+import { readAgreedTerms } from './agreed-terms.ts';
 import { computeBillableTotal } from './batch-amounts.ts';
 import {
   type BatchCloseFinancialForm,
@@ -57,6 +58,21 @@ it.each<[Partial<BatchCloseFinancialForm>, object]>([
   const form = changeBatchCloseForm(createBatchCloseForm(), change);
   expect(computeBatchCloseReview(100, form, buildBatchInstallmentPlan(100, form)).errors).toEqual(errors);
 });
+
+it.each([
+  ['the same', 100, [50, 30, 20]],
+  ['more', 120, [40, 40, 40]],
+])(
+  'asks for the installments that somebody agreed upon, of corrected visits that cost %s',
+  (_, total, amounts) => {
+    const installments = [50, 30, 20].map((amount, place) =>
+      anInstallment({ id: `${place}`, amount, totalDue: amount, dueAt: `2026-0${place + 1}-10` }),
+    );
+    const agreed = readAgreedTerms({ charge: aCharge(), installments });
+    const lines = buildBatchInstallmentPlan(total, createBatchCloseForm({ agreed }));
+    expect(lines.map(({ amount }) => amount)).toEqual(amounts);
+  },
+);
 
 it('lets the installments fall due from today on, whatever the hour', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-02-01T01:00:00.000Z') });

@@ -5,7 +5,13 @@ import type { MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { fromCents, sumCents, sumMoney, toCents } from '@/lib/money.ts';
-import { type AgreedTerms, listKeptDays, NOTHING_AGREED, readSchedule } from './agreed-terms.ts';
+import {
+  type AgreedTerms,
+  listAgreedAmounts,
+  listKeptDays,
+  NOTHING_AGREED,
+  readSchedule,
+} from './agreed-terms.ts';
 import { type BatchAmounts, computeBatchAmounts } from './batch-amounts.ts';
 import type { CollectionMode } from './batch-installments.ts';
 import type { BatchPaymentType } from './batch-receipt.ts';
@@ -157,7 +163,9 @@ export function buildBatchInstallmentPlan(
   const days = receivedCents > 0 ? [] : listKeptDays(form.agreed, { firstDueAt, count, intervalDays });
   // Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time.
   const paid = days.length > 0 ? form.agreed.paidInstallments : [];
-  const kept = sumCents(paid) < netCents ? paid : [];
+  const agreed = days.length > 0 ? listAgreedAmounts(form.agreed, fromCents(netCents)) : [];
+  const known = agreed.length > 0 ? agreed : paid;
+  const kept = sumCents(known) < netCents ? known : [];
   const rest = splitInstallments({
     total: fromCents(netCents - receivedCents - sumCents(kept)),
     firstDueAt: addDays(firstDueAt, (before.length + kept.length) * intervalDays),

@@ -266,9 +266,11 @@ describe('several installments', () => {
     ['and what it takes away', 270, 100, [100, 85, 85]],
     ['less than what was paid is split anew', 90, 100, [30, 30, 30]],
     ['as is what was given back since', 330, 50, [110, 110, 110]],
+    ['of the same total, all stay as agreed', 300, 100, [100, 150, 50]],
   ])('keeps installments that were paid: %s', (_, total, alreadyPaid, amounts) => {
     const form = createFinalizeForm({
       dueDates: ['2026-01-10', '2026-02-09', '2026-03-11'],
+      amounts: [100, 150, 50],
       paidInstallments: [100],
     });
     const lines = splitIntoLines(form, { ...NOTHING_PAID, total, alreadyPaid });

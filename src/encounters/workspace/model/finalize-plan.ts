@@ -1,5 +1,6 @@
 import {
   type AgreedTerms,
+  listAgreedAmounts,
   listKeptDays,
   NOTHING_AGREED,
   readSchedule,
@@ -228,6 +229,8 @@ function keptDaysOf(form: FinalizeForm): readonly string[] {
 
 /** Split over paid installments too, a part of what a correction adds would be overdue at once for who paid on time. */
 function listKeptInstallments(form: FinalizeForm, bill: BilledTotal): readonly number[] {
+  const agreed = keptDaysOf(form).length > 0 ? listAgreedAmounts(form.agreed, bill.total) : [];
+  if (agreed.length > 0) return agreed;
   const { paidInstallments: paid } = form.agreed;
   const paidCents = toCents(sumMoney(paid));
   // One of before an earlier correction still counts as paid once its payment was given back.
