@@ -79,10 +79,13 @@ async function prescribe(page: Page): Promise<void> {
   await press(page, 'Registrar tarefa');
   const complete = page.getByRole('button', { name: /^Concluir: Flunixina/ });
   await expect(complete.first()).toBeVisible();
-  // A finger that means to cancel the order must not tick off its dose.
-  const cancelled = await button(page, `Cancelar ${FLUNIXIN}`).boundingBox();
-  const completed = await complete.last().boundingBox();
-  expect(Number(completed?.x) - Number(cancelled?.x) - Number(cancelled?.width)).toBeGreaterThan(40);
+  // A finger that means to cancel the order must not tick off its dose, however the phone is held.
+  for (const size of [{ width: PHONE.height, height: PHONE.width }, PHONE]) {
+    await page.setViewportSize(size);
+    const cancelled = await button(page, `Cancelar ${FLUNIXIN}`).boundingBox();
+    const completed = await complete.last().boundingBox();
+    expect(Number(completed?.x) - Number(cancelled?.x) - Number(cancelled?.width)).toBeGreaterThan(40);
+  }
 }
 
 async function leaveEditForAnotherPatient(page: Page): Promise<void> {
