@@ -205,7 +205,7 @@ function isPhone(page: Page): boolean {
 /** On a phone, what is seldom needed stands in a menu. */
 async function press(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name, exact: true }).filter({ visible: true }).first();
-  const menu = page.getByRole('button', { name: 'Mais ações' }).first();
+  const menu = page.getByRole('button', { name: 'Mais ações' }).filter({ visible: true }).first();
   await button.or(menu).first().waitFor();
   await ((await button.isVisible()) ? button : menu).click();
   const item = page.getByRole('menuitem', { name, exact: true });
