@@ -11,6 +11,9 @@ type Bill = Pick<ChargeRecords, 'charge' | 'installments'>;
 type Installments = ChargeRecords['installments'];
 type Schedule = Omit<InstallmentSchedule, 'total'>;
 
+/** What closing proposes as the wording of whatever is paid there and then. */
+export const AT_ONCE = 'À vista';
+
 /** How visits were to be paid before they were corrected, where they weren't. */
 export interface AgreedTerms {
   /** Of its installments; of paid ones too, as long as several are owed: the next plan asks for the whole bill. */

@@ -2,6 +2,10 @@ import type { PermissionCode } from '@/identity/model/permission-catalog.ts';
 import { can } from '@/identity/model/permission-checks.ts';
 import { type EncounterStatus, isFinalizedEncounterStatus } from './status.ts';
 
+/** Said before anything is typed, and by the act itself. */
+export const FINALIZING_DENIED = 'Permissão insuficiente para finalizar atendimento.';
+export const BATCHING_DENIED = 'Você não tem permissão para enviar atendimentos para lote.';
+
 const SUFFICIENT: readonly PermissionCode[] = ['atendimentos.status.revert', 'atendimentos.reopen'];
 
 /** Whether somebody may bring a visit back to an earlier status. */

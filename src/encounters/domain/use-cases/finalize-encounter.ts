@@ -7,6 +7,7 @@ import type { OwnerShare } from '@/patients/model/animal.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { OWNER_SPLIT_REFUSAL } from '../model/owner-billing.ts';
 import { type BillingTerms, sumPlanned } from '../model/planned-installments.ts';
+import { FINALIZING_DENIED } from '../model/status-rights.ts';
 import { EncounterBilling } from './encounter-billing.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
@@ -83,11 +84,7 @@ export class FinalizeEncounterUseCase {
   /** Refuses before anything is written. Part of it holds for a first bill as for a corrected one. */
   private async findBillable(input: FinalizeEncounterInput): Promise<Encounter> {
     const permissions = input.userPermissions;
-    requirePermission(
-      permissions,
-      'atendimentos.finalize.execute',
-      'Permissão insuficiente para finalizar atendimento.',
-    );
+    requirePermission(permissions, 'atendimentos.finalize.execute', FINALIZING_DENIED);
     const encounter = await this.deps.encounterRecords.find(input.encounterId);
     if (!isOneOf(['in_progress', 'batch_pending'], encounter.status)) {
       const message = `Não é possível gerar financeiro para um atendimento com status "${encounter.status}".`;

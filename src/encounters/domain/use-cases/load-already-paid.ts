@@ -32,7 +32,7 @@ export class LoadAlreadyPaidUseCase {
     const kept = await charges.findToTakeUp(encounter, total);
     // The bills of several owners aren't taken up, but what was agreed with them holds.
     const earlier =
-      kept ?? (await charges.findReopened(encounter)) ?? (await this.findCancelledBill(encounter));
+      kept ?? (await charges.findReopened(encounter)) ?? (await this.findForgottenBill(encounter));
     return {
       ...countTowards(total, kept ? readPaidBefore(kept) : NOTHING_PAID),
       payer: kept?.charge,
@@ -44,7 +44,7 @@ export class LoadAlreadyPaidUseCase {
    * A visit reopened after Finance cancelled its bill remembers none, and one that was left out when its batch was closed anew
    * has none any more: what was owed would be proposed as received.
    */
-  private async findCancelledBill(encounter: Encounter): Promise<ChargeRecords | undefined> {
+  private async findForgottenBill(encounter: Encounter): Promise<ChargeRecords | undefined> {
     const { stores, charges } = this.deps;
     const bills = await stores.charges.listByEncounter(encounter.id);
     // Corrected since, the visit may be another client's.

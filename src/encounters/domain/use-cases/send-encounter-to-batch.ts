@@ -6,6 +6,7 @@ import {
 } from '../model/inventory-state.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { isEncounterStatusTransitionAllowed, targetStockModeForStatus } from '../model/status.ts';
+import { BATCHING_DENIED } from '../model/status-rights.ts';
 import { describeBatchDeficit } from '../model/stock-alert-texts.ts';
 import { summarizeAlerts } from '../model/stock-reconciliation.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
@@ -41,8 +42,7 @@ export class SendEncounterToBatchUseCase {
       const message = `Não é possível enviar para lote um atendimento com status "${status}".`;
       refuse(message, { code: 'INVALID_STATUS' });
     }
-    const denial = 'Você não tem permissão para enviar atendimentos para lote.';
-    requirePermission(userPermissions, 'atendimentos.batchclose.send', denial);
+    requirePermission(userPermissions, 'atendimentos.batchclose.send', BATCHING_DENIED);
 
     const now = new Date().toISOString();
     const { alerts } = await inventory.reconcile(await stores.encounterItems.listByEncounter(encounterId), {

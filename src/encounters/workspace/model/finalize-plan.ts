@@ -1,5 +1,6 @@
 import {
   type AgreedTerms,
+  AT_ONCE,
   listAgreedAmounts,
   listKeptDays,
   NOTHING_AGREED,
@@ -33,8 +34,6 @@ export const FINALIZE_BILLING_TYPES = {
   installment: 'Parcelado',
   recurring: 'Recorrente',
 } as const;
-
-export const AT_ONCE = 'À vista';
 
 /** The terms under which a visit is billed, as its closing dialog edits them. */
 export interface FinalizeForm {

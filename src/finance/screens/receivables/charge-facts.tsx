@@ -1,4 +1,4 @@
-import { AT_ONCE } from '@/encounters/workspace/model/finalize-plan.ts';
+import { AT_ONCE } from '@/encounters/domain/model/agreed-terms.ts';
 import { formatDueDay } from '@/finance/model/installment-texts.ts';
 import { nameCharge, type ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { RECEIVABLE_STATUS_LABELS } from '@/finance/model/receivable-labels.ts';

@@ -1,10 +1,10 @@
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { AmountField, CountField } from '@/app/fields/typed-number-fields.tsx';
+import { AT_ONCE } from '@/encounters/domain/model/agreed-terms.ts';
 import { MOST_INSTALLMENTS } from '@/encounters/domain/model/installment-schedule.ts';
 import { InstallmentTable } from '@/encounters/domain/widgets/installment-table.tsx';
 import {
-  AT_ONCE,
   FINALIZE_BILLING_TYPES,
   FINALIZE_PAYMENT_TYPES,
   type FinalizeForm,

@@ -5,6 +5,7 @@ import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { encounterWorkspace } from '@/container/encounter-workspace.ts';
 import { encountersUseCases } from '@/container/encounters.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
+import { BATCHING_DENIED, FINALIZING_DENIED } from '@/encounters/domain/model/status-rights.ts';
 import type { ReturnProposal } from '@/encounters/workspace/model/return-form.ts';
 import { findPendingStep, type WorkflowStep } from '@/encounters/workspace/model/workflow-steps.ts';
 import { can } from '@/identity/model/permission-checks.ts';
@@ -28,12 +29,9 @@ export function useClosing(open: OpenEncounter, steps: readonly WorkflowStep[]) 
   /** Told before the terms are typed and the client has paid, not after. */
   function findRefusal(mode: ClosingMode): string | null {
     if (mode === 'batch') {
-      const maySend = can(user, 'atendimentos.batchclose.send');
-      return maySend ? null : 'Você não tem permissão para enviar atendimentos para lote.';
+      return can(user, 'atendimentos.batchclose.send') ? null : BATCHING_DENIED;
     }
-    if (!can(user, 'atendimentos.finalize.execute')) {
-      return 'Permissão insuficiente para finalizar atendimento.';
-    }
+    if (!can(user, 'atendimentos.finalize.execute')) return FINALIZING_DENIED;
     if (open.totals.discountApplied > 0 && !can(user, 'atendimentos.discount.grant')) {
       return 'Este atendimento tem desconto: só quem pode conceder descontos o finaliza.';
     }
