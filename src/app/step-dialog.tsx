@@ -49,8 +49,11 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
   const { steps, step, form, children } = props;
   const { errors, saving } = form;
   const wrong = steps.find(({ fields }) => fields?.some((field) => errors[field]));
-  // Not away from the mistakes that are shown; the second of two quick clicks on "save" would do that.
-  const onStep = (next: Name) => wrong?.value === step || props.onStep(next);
+  // Not on from the mistakes that are shown; the second of two quick clicks on "save" would do that. What is wrong may
+  // well stand before them: an ovulation is refused for its cover, whose date is of another year.
+  const placeOf = (name: Name) => steps.findIndex(({ value }) => value === name);
+  const onStep = (next: Name) =>
+    (wrong?.value === step && placeOf(next) > placeOf(step)) || props.onStep(next);
 
   const [leftDates] = useState<UnreadableDates>(() => new Map());
   const confirmation = useConfirmation();

@@ -172,30 +172,37 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await choose(page.getByLabel('Proprietário'), 'haras');
   // Typed over the season that stands there.
   await page.getByLabel('Temporada').click();
-  await page.keyboard.type('2025/2026');
+  await page.keyboard.type('2024/2025');
   await page.getByLabel('Abortos prévios').fill('2');
-  await page.getByLabel('Data último parto').fill('05/01/2025');
+  await page.getByLabel('Data último parto').fill('05/01/2024');
   await press(page, 'Criar ficha');
-  await expect(page.getByText('2025/2026', { exact: true }).first()).toBeVisible();
-  await expect(page.getByText('2 abortos prévios · último parto em 05/01/2025')).toBeVisible();
+  await expect(page.getByText('2024/2025', { exact: true }).first()).toBeVisible();
+  await expect(page.getByText('2 abortos prévios · último parto em 05/01/2024')).toBeVisible();
 
   await press(page, 'Registrar cobertura');
-  await form.getByLabel('Data', { exact: true }).fill('10/01/2025');
+  await form.getByLabel('Data', { exact: true }).fill('10/01/2024');
   await form.getByLabel('Garanhão').fill('Trovão do Cipó');
   await press(form, 'Continuar');
   await press(form, 'Salvar');
   const covers = page.getByRole('table', { name: /^Coberturas/ });
   await expect(covers).toContainText('Trovão do Cipó');
-  await press(covers, /^Corrigir 10\/01\/2025/);
-  await form.getByLabel('Data', { exact: true }).fill('10/01/2026');
+  await press(covers, /^Corrigir 10\/01\/2024/);
+  await press(form, 'Continuar');
+  await form.getByLabel('Ovulação confirmada').check();
+  await form.getByLabel('Data da ovulação').fill('10/01/2025');
+  await press(form, 'Salvar');
+  await expect(form).toContainText('Esta ovulação fica a 366 dias da cobertura');
+  // What is wrong stands in the step before.
+  await press(form, 'Voltar');
+  await form.getByLabel('Data', { exact: true }).fill('10/01/2025');
   await page.reload();
   await expect(form.getByLabel('Garanhão')).toHaveValue('Trovão do Cipó');
   await press(form, 'Continuar');
   await press(form, 'Salvar');
-  await expect(covers.getByRole('row')).toContainText(['Data', '10/01/2026']);
+  await expect(covers.getByRole('row')).toContainText(['Data', '10/01/2025']);
 
   await press(page, 'Registrar USG');
-  await form.getByLabel('Data do exame').fill('25/01/2026');
+  await form.getByLabel('Data do exame').fill('25/01/2025');
   await form.getByLabel('Resultado').selectOption('positivo');
   await press(form, 'Continuar');
   await form.getByLabel('Embrião presente').check();
@@ -209,7 +216,7 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await press(page, 'Vazia');
   await press(page, 'Desfazer ação');
   await press(page, 'Registrar parto');
-  await form.getByLabel('Data/Hora do parto').fill('16/12/2026 04:30');
+  await form.getByLabel('Data/Hora do parto').fill('16/12/2025 04:30');
   await press(form, 'Continuar');
   await form.getByLabel('Nome do potro').fill('Relâmpago');
   await press(form, 'Salvar');
