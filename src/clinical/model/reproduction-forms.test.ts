@@ -147,6 +147,26 @@ it('takes no birth and no embryo of the year before for those of a mare that was
   expect(bear(cover(empty, { dataCobertura: '2026-12-28' }), '2026-12-20').status).toBe('parida');
 });
 
+it('takes no cover, scan or birth of December with the number of the year that has just begun', () => {
+  vi.setSystemTime(new Date('2027-01-04T12:30:00'));
+  const refusal = /confira o ano/;
+  expect(() => cover(empty, { dataCobertura: '2027-12-20' })).toThrow(refusal);
+  const covered = cover(empty, { dataCobertura: '2026-01-20' });
+  const exam = { ...createExamForm(), dataExame: '2027-12-20' };
+  expect(() => withExam(covered, exam)).toThrow(refusal);
+  expect(() => withExam(covered, { ...exam, presencaEmbriao: true })).toThrow(refusal);
+  const birth = { ...createFoalingForm(), dataHoraParto: '2027-12-28T04:30' };
+  expect(() => withFoaling(covered, birth)).toThrow(refusal);
+  // Stored by an earlier version.
+  vi.setSystemTime(new Date('2026-01-04T12:30:00'));
+  const stored = {
+    ...covered,
+    coberturas: covered.coberturas.map((each) => ({ ...each, dataCobertura: '2026-12-20' })),
+  };
+  const mended = cover(stored, { ...createCoverForm(stored.coberturas[0]), garanhaoNome: 'Trovão' });
+  expect(mended.coberturas).toMatchObject([{ garanhaoNome: 'Trovão' }]);
+});
+
 it('takes nothing of the next foal into a ficha that has its birth, but a cover of before it that is entered late', () => {
   const pregnant = cover(empty, { dataCobertura: '2025-03-10' });
   const foaled = withFoaling(pregnant, { ...createFoalingForm(), dataHoraParto: '2026-02-05T23:30' });

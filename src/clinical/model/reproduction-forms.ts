@@ -21,6 +21,7 @@ import type {
   ReproductionHormonalProtocol,
 } from './reproduction-entries.ts';
 import type { NumberLabels } from './typed-numbers.ts';
+import { findYearAhead } from './year-ahead.ts';
 
 /*
  * What is typed about a mare's season. Numbers are texts; dates are calendar dates, and an empty one stands for the
@@ -116,8 +117,9 @@ export function withCover(ficha: ReproductionFicha, form: CoverForm): Reproducti
     motilidade: parseLocaleDecimal(form.motilidade),
     dataOvulacaoConfirmada: form.ovulacaoConfirmada ? form.dataOvulacaoConfirmada : '',
   };
+  const isRedated = cover.dataCobertura !== recorded?.dataCobertura;
   refuseErrors({
-    dataCobertura: findOtherFoal(ficha, cover, recorded),
+    dataCobertura: (isRedated && findYearAhead(cover.dataCobertura)) || findOtherFoal(ficha, cover, recorded),
     dataOvulacaoConfirmada: findOtherHeat(cover),
   });
   const covered = { ...ficha, coberturas: putEntry(ficha.coberturas, cover) };
@@ -286,8 +288,12 @@ export function withExam(
   const isCoveredSince = ficha.coberturas.some((cover) => isForNextFoal(ficha, cover));
   // Of a mare's two fichas, the one that has ended is easily opened for a scan.
   if (isFound && isAfterFoal && !isCoveredSince) refuseErrors({ dataExame: askForNewFicha(ficha) });
-  if (exam.presencaEmbriao && exam.dataExame !== recorded?.dataExame)
-    refuseErrors({ dataExame: findMistypedYear(ficha, exam.dataExame) });
+  if (exam.dataExame !== recorded?.dataExame)
+    refuseErrors({
+      dataExame: exam.presencaEmbriao
+        ? findMistypedYear(ficha, exam.dataExame)
+        : findYearAhead(exam.dataExame),
+    });
   const examined = { ...ficha, exames: putEntry(ficha.exames, exam) };
   const status = recorded ? correctStatus(ficha, examined) : statusWithEntry(ficha, examined, exam);
   return { ...examined, status };
@@ -418,6 +424,8 @@ export function withFoaling(ficha: ReproductionFicha, form: FoalingForm): Reprod
  * announced as due, or "Coberta". A birth of these days may well be entered after the cover of her foal heat.
  */
 function findMistypedYear({ coberturas }: ReproductionFicha, day: string): string | undefined {
+  const ahead = findYearAhead(day);
+  if (ahead) return ahead;
   const [first] = coberturas.map(({ dataCobertura }) => dataCobertura).sort(compareCodeUnits);
   return isLongAgo(day) && first !== undefined && day < first
     ? `Esta data fica antes da cobertura de ${formatDateBR(first)}: confira o ano.`

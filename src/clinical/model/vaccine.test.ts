@@ -8,6 +8,7 @@ import {
   type EncounterVaccination,
   isVaccineProduct,
   vaccineFormFromRecord,
+  validateVaccineForm,
 } from './vaccine.ts';
 import { findLastApplications, isBoosterOpen, withBoosterStatus } from './vaccine-booster.ts';
 import { normalizeVaccineRecord } from './vaccine-record.ts';
@@ -149,6 +150,15 @@ describe('a vaccine registered by hand', () => {
     expect(vaccineFormFromRecord(buildVaccineRecord(form, null, 'v1', null))).toEqual(form);
     const pulled = normalizeVaccineRecord({ id: 'v2', appliedAt: '2026-03-06T00:30:00.000Z' });
     expect(vaccineFormFromRecord(pulled).appliedAt).toBe('2026-03-05');
+  });
+
+  it.each([
+    ['2025-12-20', undefined],
+    ['2026-12-20', expect.stringContaining('confira o ano')],
+    ['março de 2019', undefined],
+  ])('given on %s is answered with %s', (appliedAt, expected) => {
+    const form = { ...createEmptyVaccineForm(), animalId: 'a1', vaccineName: 'Raiva', appliedAt };
+    expect(validateVaccineForm(form).appliedAt).toEqual(expected);
   });
 
   it('keeps the words that an import brought for its dates', () => {

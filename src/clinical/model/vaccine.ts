@@ -11,6 +11,7 @@ import { formatNumberInput } from '@/lib/money-input.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { VACCINE_RECORD_SCHEMA_VERSION, type VaccineRecord } from './vaccine-record.ts';
+import { findYearAhead } from './year-ahead.ts';
 
 export const VACCINE_ROUTES = [
   'IM — Intramuscular',
@@ -74,10 +75,12 @@ export function vaccineFormFromRecord(record: VaccineRecord): VaccineForm {
 }
 
 export function validateVaccineForm(form: VaccineForm): VaccineFormErrors {
+  const yearAhead = findYearAhead(form.appliedAt);
   return {
     ...(!form.animalId && { animalId: 'Selecione o animal.' }),
     ...(!form.vaccineName.trim() && { vaccineName: 'Informe o nome da vacina.' }),
     ...(!form.appliedAt && { appliedAt: 'Informe a data de aplicação.' }),
+    ...(yearAhead && { appliedAt: yearAhead }),
     // Of a yearly booster typed with this year's number, or last year's in January, it would be certified as overdue.
     ...(form.nextBoosterAt &&
       form.nextBoosterAt <= form.appliedAt && {
