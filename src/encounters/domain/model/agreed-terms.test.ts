@@ -81,3 +81,21 @@ it('leaves paid installments to the bill that took the place of theirs', () => {
   const agreed = { dueDates: [FEBRUARY, MARCH], paidInstallments: [] };
   expect(readAgreedTerms({ charge, installments })).toMatchObject(agreed);
 });
+
+it('asks once for an installment of which a part was paid before an earlier correction', () => {
+  const cancelled = { status: 'cancelled', cancelledAt: '2026-01-05T12:00:00.000Z' } as const;
+  const installments = [
+    anInstallment({
+      id: 'before',
+      amount: 400,
+      totalDue: 400,
+      dueAt: JANUARY,
+      paidAmount: 100,
+      ...cancelled,
+    }),
+    anInstallment({ id: 'rest', amount: 300, totalDue: 300, dueAt: JANUARY }),
+    anInstallment({ id: 'next', amount: 240, totalDue: 240, dueAt: FEBRUARY }),
+  ];
+  const bill = { charge: aCharge({ status: 'partial' }), installments };
+  expect(readAgreedTerms(bill)).toMatchObject({ amounts: [400, 240] });
+});

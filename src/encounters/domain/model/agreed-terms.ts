@@ -69,8 +69,13 @@ export function readAgreedTerms(bill: Bill, reopened: ReopenedFinancialContext =
   if (firstUnpaid === undefined) return worded;
   // What was paid of a bill that another one replaced pays that one.
   const dueDates = unpaid.length > 1 && !bill.charge.supersededAt ? listDays(billed) : unpaid;
+  // What an earlier correction left unpaid of an installment is asked for beside it.
   const amounts = dueDates.map((day) =>
-    sumMoney(billed.filter(({ dueAt }) => dueAt.startsWith(day)).map(({ amount }) => amount)),
+    sumMoney(
+      billed
+        .filter(({ dueAt }) => dueAt.startsWith(day))
+        .map((each) => (isAsked(bill, each) ? each.amount : each.paidAmount)),
+    ),
   );
   return {
     ...worded,
