@@ -37,10 +37,11 @@ export function changeStockUnit(
 
 /** Ten bottles must not join a stock that is counted in millilitres. */
 export function proposeUnits(item: PurchaseDocumentItem, product: Product) {
-  const { isAsked, isPieceOfBox, ...units } = resolveOperationalProfile(asInvoiced(item), product);
+  const { isAsked, isUnlikely, ...units } = resolveOperationalProfile(asInvoiced(item), product);
   const form = unitsToForm(units);
-  // What nobody counted was confirmed with the link: three boxes came in as three gloves of R$ 32, and twenty doses as 500.
-  return isPieceOfBox || (isAsked && units.conversionFactor === 1) ? { ...form, conversionFactor: '' } : form;
+  // What nobody counted was confirmed with the link: three boxes came in as three gloves of R$ 32, twenty
+  // doses as 500, and ten cheap bottles as ten boxes of twelve.
+  return isUnlikely || (isAsked && units.conversionFactor === 1) ? { ...form, conversionFactor: '' } : form;
 }
 
 /** As the line counts itself when somebody begins to link it to the product that is proposed. */

@@ -129,7 +129,7 @@ export function countAsProduct(
   linked: Product | undefined,
 ): Partial<PurchaseDocumentItem> {
   const profile = resolveOperationalProfile(item, product);
-  const { source, isAsked, isPieceOfBox: _doubt, ...units } = profile;
+  const { source, isAsked, isUnlikely: _doubt, ...units } = profile;
   const realUnitCost = computeRealUnitCost(item, units.conversionFactor);
   const hasShelfLife = product.validityMonths > 0;
   // Goods that came without the date that their product asks for would count as unusable, with no way to enter it.

@@ -14,8 +14,8 @@ export interface OperationalProfile {
   source: ConversionFactorSource;
   /** Nobody knows for sure: the factor is no more than a proposal. */
   isAsked: boolean;
-  /** By its price or its barcode, one is a single piece of the box that the factor counts. */
-  isPieceOfBox: boolean;
+  /** By its price or its barcode, one holds another number than the factor: it isn't even a proposal. */
+  isUnlikely: boolean;
 }
 
 /** How a line is counted as this product: as somebody typed it there, or else as it is known. */
@@ -23,7 +23,7 @@ export function resolveOperationalProfile(item: PurchaseDocumentItem, product: P
   const { conversionFactor, conversionFactorSource: source } = item;
   const known = countAsKnown(item, product);
   const isTyped = source === 'MANUAL_OVERRIDE' && isStockUnit(item.stockUnit, product.stockUnit);
-  return isTyped ? { ...known, conversionFactor, source, isAsked: false, isPieceOfBox: false } : known;
+  return isTyped ? { ...known, conversionFactor, source, isAsked: false, isUnlikely: false } : known;
 }
 
 /**
@@ -42,7 +42,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   if (typed) {
     const conversionFactor = countedFactor(typed.conversionFactorToBase);
     const source = 'PRODUCT_PACKAGING';
-    return { purchaseUnit, stockUnit, conversionFactor, source, isAsked: false, isPieceOfBox: false };
+    return { purchaseUnit, stockUnit, conversionFactor, source, isAsked: false, isUnlikely: false };
   }
   const others = packagings.map(({ conversionFactorToBase }) => countedFactor(conversionFactorToBase));
   const counted = countByInvoice(line) ?? countByContents(line, product);
@@ -59,8 +59,11 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   // Of a vaccine that is stocked by the box and sold by the dose, fifty doses came in as fifty boxes.
   const isLoosePart = describeLooseParts(purchaseUnit, product) !== undefined;
   const isGuessed =
-    told === undefined && (isLoosePart || costsOtherwise(item.xmlUnitCost, conversionFactor, product));
-  const isPieceOfBox =
+    told === undefined &&
+    others.length === 0 &&
+    (isLoosePart || costsOtherwise(item.xmlUnitCost, conversionFactor, product));
+  const isUnlikely =
+    isGuessed ||
     (counted === undefined &&
       (isTypedFromPaper(item) || isPiece(purchaseUnit) || told === undefined) &&
       costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
@@ -77,9 +80,9 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
     // What the clinic sells by the box may come in boxes of another size.
     isAsked:
       new Set(told ? [told, ...others] : others).size > 1 ||
-      ((sold !== undefined || isGuessed) && others.length === 0) ||
-      isPieceOfBox,
-    isPieceOfBox,
+      (sold !== undefined && others.length === 0) ||
+      isUnlikely,
+    isUnlikely,
   };
 }
 
@@ -87,7 +90,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
  * Two boxes of twelve bottles came in as two bottles, and twelve times the price was proposed for each. Fifty ampoules of what
  * the clinic has by the box came in as fifty boxes.
  */
-function costsOtherwise(cost: number, conversionFactor: number, product: Product): boolean {
+export function costsOtherwise(cost: number, conversionFactor: number, product: Product): boolean {
   const known = getProductUnitCost(product);
   return Math.min(known, cost) > UNKNOWN_COST && isOneMistyped(cost / conversionFactor, known);
 }

@@ -418,6 +418,15 @@ it('proposes no count for a box that costs as much as many pieces, whoever links
   expect(piece?.[0]).toMatchObject({ conversionFactor: '1' });
 });
 
+it('proposes no box for a bottle that costs a third of the known ones, whoever links it', async () => {
+  const clinic = await openTestClinic();
+  const bottles = { purchaseUnit: 'CX', stockUnit: 'FR', conversionFactor: 12, lastCost: 73.5 };
+  const generic = { name: 'FLUNIXINA GENERICA', unit: 'UN', quantity: 10, unitCost: 22 };
+  const { items } = await analyzeNfe(clinic, { lines: [generic, { ...generic, unitCost: 880 }] });
+  const proposed = items.map((item) => proposeUnits(item, aProduct(bottles)).conversionFactor);
+  expect(proposed).toEqual(['', '12']);
+});
+
 it.each(['UN', 'DS'])('proposes no box for a "%s" that costs as much as one dose', async (unit) => {
   const clinic = await openTestClinic();
   const counted = { purchaseUnit: 'CX', stockUnit: 'DOSE', conversionFactor: 25, lastCost: 10 };
