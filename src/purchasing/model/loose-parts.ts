@@ -33,5 +33,10 @@ function describePart({ stockUnit, saleUnits }: Product, isMeant: (unit: SaleUni
   const part = saleUnits.find((unit) => unit.conversionFactorToBase > 1 && isMeant(unit));
   if (!part) return undefined;
   const { saleUnit, conversionFactorToBase } = part;
-  return `1 ${stockUnit} tem ${formatNumberInput(conversionFactorToBase)} ${saleUnit}. Para receber em ${saleUnit}, conte o produto em ${saleUnit} no cadastro: unidade base, saldo, custo e fator da forma de venda.`;
+  return `1 ${stockUnit} tem ${formatNumberInput(conversionFactorToBase)} ${saleUnit}. ${adviseRecount(saleUnit)}`;
+}
+
+/** How goods can come in by a unit in which their product isn't counted yet. */
+export function adviseRecount(unit: string): string {
+  return `Para receber em ${unit}, conte o produto em ${unit} no cadastro: unidade base, saldo, custo e fator da forma de venda.`;
 }

@@ -13,9 +13,9 @@ import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { COSTS, learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
 import { correctPostedLine } from './line-correction.ts';
-import { describeLooseParts, describePartsInBoxes } from './loose-parts.ts';
+import { adviseRecount, describeLooseParts, describePartsInBoxes } from './loose-parts.ts';
 import { invoiceLineNumber, isSameGoods } from './lot-lines.ts';
-import { countAsKnown } from './operational-profile.ts';
+import { costsOtherwise, countAsKnown } from './operational-profile.ts';
 import {
   buildPurchaseCorrectionMovement,
   buildPurchaseInMovement,
@@ -266,8 +266,12 @@ function enterLine(work: Work, item: PurchaseDocumentItem, product: Product): nu
 function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
   const { stockQuantity, name, saleUnits } = product;
   const stockUnit = product.stockUnit.trim();
-  const isSame = !item.stockUnit.trim() || !stockUnit || isStockUnit(item.stockUnit, stockUnit);
-  const isCountedSo = countAsKnown(item, product).conversionFactor === countedFactor(item.conversionFactor);
+  const factor = countedFactor(item.conversionFactor);
+  const isNamedSo = !item.stockUnit.trim() || !stockUnit || meansSameUnit(item.stockUnit, stockUnit);
+  // Fifty ampoules beside one box, stocked as "AMP" or "UN" for once, became 51 ampoules.
+  const isOther = !isNamedSo && stockQuantity !== 0 && costsOtherwise(item.xmlUnitCost, factor, product);
+  const isSame = isNamedSo || (isStockUnit(item.stockUnit, stockUnit) && !isOther);
+  const isCountedSo = !isOther && countAsKnown(item, product).conversionFactor === factor;
   const looseParts = isSame
     ? describePartsInBoxes(item, product)
     : describeLooseParts(item.stockUnit, product);
@@ -280,8 +284,9 @@ function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
   const sale = isSoldOtherwise
     ? ''
     : ` Para vender em ${item.stockUnit}, acrescente ${item.stockUnit} às formas de venda no cadastro do produto.`;
+  const advice = isOther ? ` ${adviseRecount(item.stockUnit)}` : sale;
   refuse(
-    `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}.${sale}`,
+    `Item ${invoiceLineNumber(item)}: há ${formatNumberInput(stockQuantity)} ${stockUnit} de ${name} no estoque. Informe quanto vem em ${stockUnit}.${advice}`,
   );
 }
 

@@ -342,6 +342,20 @@ it('takes no bottles in beside doses, unless the product is only called otherwis
 });
 
 it.each([
+  ['ampoules as "AMP"', { stockUnit: 'CX', lastCost: 300 }, { unit: 'AMP', unitCost: 6 }, 'AMP'],
+  ['gloves as "UN"', { stockUnit: 'CX', lastCost: 32 }, { unit: 'UN', unitCost: 0.45 }, 'UN'],
+  ['boxes as "CX"', { stockUnit: 'UN', lastCost: 0.5 }, { unit: 'CX', unitCost: 50 }, 'CX'],
+])('takes no %s in beside what costs otherwise', async (_case, held, line, stockUnit) => {
+  const { clinic, finalize, soro } = await openClinic({ ...held, purchaseUnit: 'CX', stockQuantity: 2 });
+  const analyzed = await analyzeNfe(clinic, { lines: [{ name: 'SORO', ean: SORO, quantity: 50, ...line }] });
+  const items = editPurchaseItems(analyzed.items, 0, { conversionFactor: '1', stockUnit });
+  expect(await finalize({ ...analyzed, items })).toMatchObject({
+    message: `Item 1: há 2 ${held.stockUnit} de Soro no estoque. Informe quanto vem em ${held.stockUnit}. Para receber em ${stockUnit}, conte o produto em ${stockUnit} no cadastro: unidade base, saldo, custo e fator da forma de venda.`,
+  });
+  expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: held.stockUnit });
+});
+
+it.each([
   ['DOSE', 'DOSE', 25],
   ['AMP', 'AMP', 5],
   ['UN', 'UN', 25],
@@ -364,7 +378,7 @@ it.each([
     const cost = 700 / holds;
     const counted = { stockUnit: sold, stockQuantity: 50, realCost: cost, lastCost: cost, avgCost: cost };
     const saleUnits = [{ ...dose, conversionFactorToBase: 1 }];
-    await clinic.products.upsert({ ...held, ...counted, saleUnits });
+    await clinic.products.upsert({ ...held, ...counted, saleUnits, batches: [] });
     expect(await finalize({ ...analyzed, items })).toMatchObject({ success: true });
     expect(await soro()).toMatchObject({ stockQuantity: 100, stockUnit: sold });
   },
