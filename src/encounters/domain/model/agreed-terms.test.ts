@@ -82,20 +82,19 @@ it('leaves paid installments to the bill that took the place of theirs', () => {
   expect(readAgreedTerms({ charge, installments })).toMatchObject(agreed);
 });
 
-it('asks once for an installment of which a part was paid before an earlier correction', () => {
-  const cancelled = { status: 'cancelled', cancelledAt: '2026-01-05T12:00:00.000Z' } as const;
-  const installments = [
-    anInstallment({
-      id: 'before',
-      amount: 400,
-      totalDue: 400,
-      dueAt: JANUARY,
-      paidAmount: 100,
-      ...cancelled,
-    }),
-    anInstallment({ id: 'rest', amount: 300, totalDue: 300, dueAt: JANUARY }),
-    anInstallment({ id: 'next', amount: 240, totalDue: 240, dueAt: FEBRUARY }),
-  ];
-  const bill = { charge: aCharge({ status: 'partial' }), installments };
-  expect(readAgreedTerms(bill)).toMatchObject({ amounts: [400, 240] });
-});
+it.each([
+  ['a part', { totalDue: 400, paidAmount: 100 }, [[JANUARY, 300]]],
+  ['all but a discount', { totalDue: 390, discountAmount: 10, paidAmount: 390 }, []],
+] as const)(
+  'keeps what an installment asked for, of which %s was paid before an earlier correction',
+  (_, paid, rest) => {
+    const cancelled = { status: 'cancelled', cancelledAt: '2026-01-05T12:00:00.000Z' } as const;
+    const asked = [...rest, [FEBRUARY, 240], [MARCH, 200]] as const;
+    const installments = [
+      anInstallment({ id: 'before', amount: 400, dueAt: JANUARY, ...paid, ...cancelled }),
+      ...asked.map(([dueAt, amount]) => anInstallment({ id: dueAt, amount, totalDue: amount, dueAt })),
+    ];
+    const bill = { charge: aCharge({ status: 'partial' }), installments };
+    expect(readAgreedTerms(bill)).toMatchObject({ amounts: [400, 240, 200] });
+  },
+);

@@ -1,4 +1,4 @@
-import type { ChargeRecords } from '@/finance/model/charge-balance.ts';
+import { type ChargeRecords, openPartOf } from '@/finance/model/charge-balance.ts';
 import { MONEY_PAYMENT_METHODS, type MoneyPaymentMethod } from '@/finance/model/receivable-labels.ts';
 import { daysBetweenIsoDates, todayLocalDate } from '@/lib/dates.ts';
 import { sumCents, sumMoney, toCents } from '@/lib/money.ts';
@@ -69,13 +69,8 @@ export function readAgreedTerms(bill: Bill, reopened: ReopenedFinancialContext =
   if (firstUnpaid === undefined) return worded;
   // What was paid of a bill that another one replaced pays that one.
   const dueDates = unpaid.length > 1 && !bill.charge.supersededAt ? listDays(billed) : unpaid;
-  // What an earlier correction left unpaid of an installment is asked for beside it.
   const amounts = dueDates.map((day) =>
-    sumMoney(
-      billed
-        .filter(({ dueAt }) => dueAt.startsWith(day))
-        .map((each) => (isAsked(bill, each) ? each.amount : each.paidAmount)),
-    ),
+    sumMoney(billed.filter(({ dueAt }) => dueAt.startsWith(day)).map((each) => askedFor(bill, each))),
   );
   return {
     ...worded,
@@ -100,6 +95,12 @@ function listUnpaid(bill: Bill): Installments {
 /** Corrected twice, a bill no longer asks for what was paid before: left out, its part would fall to the next installment. */
 function listBilled(bill: Bill): Installments {
   return bill.installments.filter((each) => isAsked(bill, each) || each.paidAmount > 0);
+}
+
+/** What an earlier correction left unpaid of an installment is asked for by another one beside it. */
+function askedFor(bill: Bill, installment: Installments[number]): number {
+  const { amount } = installment;
+  return isAsked(bill, installment) ? amount : sumMoney([amount, -openPartOf(installment)]);
 }
 
 /** Reopened, the bill was put aside with all that it asked for. What it asked for before an earlier correction was so before. */
