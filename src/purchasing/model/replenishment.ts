@@ -1,5 +1,5 @@
 import type { Product } from '@/catalog/model/product-record.ts';
-import { formatQuantityPtBr, roundQuantity } from '@/catalog/model/quantity.ts';
+import { formatQuantityPtBr, roundQuantity, sumQuantities } from '@/catalog/model/quantity.ts';
 import {
   applyPurchaseQuantityRules,
   computeExpectedStockoutAt,
@@ -57,9 +57,10 @@ export function recommendReplenishment(
 ): ReplenishmentRecommendation | null {
   const round = roundQuantity;
   const averageDailyDemand = round(Math.max(0, consumption) / periodDays);
-  const health = assessProductStockHealth(product, { asOf: localDateOf(asOf), averageDailyDemand });
-  const { usableStock } = health;
   const { leadTimeDays, safetyStockQuantity, targetCoverageDays } = readPurchaseTargets(product);
+  const assessed = assessProductStockHealth(product, { asOf: localDateOf(asOf), averageDailyDemand });
+  const usableStock = countUsableMeanwhile(assessed, targetCoverageDays);
+  const health = { ...assessed, usableStock };
   const neededMeanwhile = averageDailyDemand * leadTimeDays + safetyStockQuantity;
   const reorderPoint = positiveOr(product.reorderPoint, neededMeanwhile);
   const minimumStock = positiveOr(product.minimumStock);
@@ -93,9 +94,21 @@ export function recommendReplenishment(
     targetCoverageDays,
     targetStockQuantity,
     suggestedQuantity,
-    expectedStockoutAt: computeExpectedStockoutAt(asOf, usableStock, averageDailyDemand),
+    expectedStockoutAt: computeExpectedStockoutAt(asOf, assessed.usableStock, averageDailyDemand),
     reason: explain({ projected, reorderPoint, periodDays, isUsed: averageDailyDemand > 0 }, health),
   };
+}
+
+/**
+ * What sells too slowly to be used up is there all the same until it expires: with one vaccine used in three months, 18
+ * good for eleven weeks counted as 0,88, and fifteen more were to be bought at once.
+ */
+function countUsableMeanwhile(health: StockHealthReport, plannedDays: number): number {
+  const lasting = health.batches.filter(
+    ({ quantityUsable, daysUntilExpiry }) => quantityUsable > 0 && (daysUntilExpiry ?? 0) > plannedDays,
+  );
+  const leftOver = sumQuantities(lasting.map(({ quantityAtRisk }) => quantityAtRisk));
+  return Math.min(roundQuantity(health.usableStock + leftOver), health.availableStock);
 }
 
 type RecommendedSupplier = Pick<ReplenishmentRecommendation, 'supplierId' | 'supplierName'>;

@@ -2,6 +2,7 @@ import { aProduct } from '@tests/support/records.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
 import { expect, it, vi } from 'vitest';
 import { createEmptyInventoryMovement } from '@/catalog/model/movements.ts';
+import { normalizeProduct } from '@/catalog/model/product.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
 import type { ActingUser } from '@/identity/model/user.ts';
 import type { PurchaseOrder } from '../model/order.ts';
@@ -107,6 +108,18 @@ it('recommends what runs out, until it is on its way', async () => {
   });
   await order(clinic);
   expect(await replenishment.execute()).toEqual([]);
+});
+
+it.each([
+  ['are good for long', '2026-06-30', []],
+  ['expire before new ones are used', '2026-03-25', [4]],
+])('recommends slowly used goods that %s: %s', async (_, expiryDate, suggested) => {
+  const { products, inventoryMovements, comprasUseCases } = await openTestClinic();
+  const { batches } = normalizeProduct({ batches: [{ batchNumber: 'A', quantity: 10, expiryDate }] });
+  await products.upsert(aProduct({ id: FLUNIXIN.id, stockQuantity: 10, reorderPoint: 4, batches }));
+  await inventoryMovements.saveMany([aMovement({ quantity: 1 })]);
+  const recommended = await comprasUseCases.replenishment.execute();
+  expect(recommended.map(({ suggestedQuantity }) => suggestedQuantity)).toEqual(suggested);
 });
 
 it('counts ordered boxes as the bottles that are in them', async () => {
