@@ -102,9 +102,8 @@ export function costsOtherwise(cost: number, conversionFactor: number, product: 
  * nothing.
  */
 function costsAsOne(cost: number, conversionFactor: number, product: Product): boolean {
-  const known = getProductUnitCost(product);
-  const counted = cost / conversionFactor;
-  return counted > 0 && counted < known && isOneMistyped(counted, known) && !isOneMistyped(cost, known);
+  const isBoxTooCheap = cost < 3 * getProductUnitCost(product);
+  return conversionFactor > 1 && isBoxTooCheap && costsOtherwise(cost, conversionFactor, product);
 }
 
 /** Ten free doses came in as ten boxes of 25: by its barcode one is a piece of the box, and can't hold as many. */

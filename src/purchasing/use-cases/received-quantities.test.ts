@@ -352,9 +352,11 @@ it('counts pieces typed from paper as pieces, though their product came in boxes
 
 it.each([
   ['doses typed at the price of one', '13', 'PENDENTE_CONFIRMACAO'],
+  ['doses of a cheaper brand, typed at the price of one', '4', 'PENDENTE_CONFIRMACAO'],
   ['boxes', '325', 'VALIDADO'],
   ['boxes at a third of their price', '105', 'VALIDADO'],
   ['boxes that cost nothing', '0', 'VALIDADO'],
+  ['boxes that cost a cent', '0,01', 'VALIDADO'],
 ])(
   'asks of %s beside the "CX" of a product bought by the box, or doesn\'t',
   async (_case, unitCost, asked) => {
