@@ -1,5 +1,7 @@
 import { aCharge, anInstallment } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
+import { todayLocalDate } from '@/lib/dates.ts';
+import { isOneOf } from '@/lib/values.ts';
 import { readAgreedTerms } from './agreed-terms.ts';
 
 const [JANUARY, FEBRUARY, MARCH] = ['2026-01-10', '2026-02-10', '2026-03-10'] as const;
@@ -70,17 +72,23 @@ it('passes over the days of before an earlier correction, also where a payment w
   expect(readAgreedTerms({ charge, installments })).toMatchObject({ dueDates: [FEBRUARY, MARCH] });
 });
 
-it('leaves paid installments to the bill that took the place of theirs', () => {
-  const cancelledAt = '2026-01-20T12:00:00.000Z';
-  const ofBill = { amount: 100, totalDue: 100, status: 'cancelled', cancelledAt } as const;
-  const installments = [JANUARY, FEBRUARY, MARCH].map((dueAt) =>
-    anInstallment({ ...ofBill, id: dueAt, dueAt, paidAmount: dueAt === JANUARY ? 100 : 0 }),
-  );
-  const charge = aCharge({ status: 'cancelled', cancelledAt, supersededAt: cancelledAt });
+it.each([
   // Asked of a visit that the other bill left out, the first would be overdue at once.
-  const agreed = { dueDates: [FEBRUARY, MARCH], paidInstallments: [] };
-  expect(readAgreedTerms({ charge, installments })).toMatchObject(agreed);
-});
+  ['the first', [JANUARY], [FEBRUARY, MARCH]],
+  ['all', [JANUARY, FEBRUARY, MARCH], [todayLocalDate()]],
+] as const)(
+  'leaves installments to the bill that took the place of theirs, where %s had been paid',
+  (_, paid, dueDates) => {
+    const cancelledAt = '2026-01-20T12:00:00.000Z';
+    const ofBill = { amount: 100, totalDue: 100, status: 'cancelled', cancelledAt } as const;
+    const installments = [JANUARY, FEBRUARY, MARCH].map((dueAt) =>
+      anInstallment({ ...ofBill, id: dueAt, dueAt, paidAmount: isOneOf(paid, dueAt) ? 100 : 0 }),
+    );
+    const charge = aCharge({ status: 'cancelled', cancelledAt, supersededAt: cancelledAt });
+    const { paidInstallments = [], ...agreed } = readAgreedTerms({ charge, installments });
+    expect([agreed.dueDates, paidInstallments]).toEqual([dueDates, []]);
+  },
+);
 
 it.each([
   ['a part', { totalDue: 400, paidAmount: 100 }, [[JANUARY, 300]]],

@@ -66,9 +66,10 @@ export function readAgreedTerms(bill: Bill, reopened: ReopenedFinancialContext =
   const worded = presentFields({ paymentCondition });
   const [unpaid, billed] = [listDays(listUnpaid(bill)), listBilled(bill)];
   const [firstUnpaid] = unpaid;
-  if (firstUnpaid === undefined) return worded;
-  // What was paid of a bill that another one replaced pays that one.
-  const dueDates = unpaid.length > 1 && !bill.charge.supersededAt ? listDays(billed) : unpaid;
+  // What was paid of a bill that another one replaced pays that one: a visit that it leaves out is owed.
+  const isReplaced = Boolean(bill.charge.supersededAt);
+  if (firstUnpaid === undefined) return { ...worded, ...(isReplaced && { dueDates: [todayLocalDate()] }) };
+  const dueDates = unpaid.length > 1 && !isReplaced ? listDays(billed) : unpaid;
   const amounts = dueDates.map((day) =>
     sumMoney(billed.filter(({ dueAt }) => dueAt.startsWith(day)).map((each) => askedFor(bill, each))),
   );
