@@ -1,8 +1,10 @@
 import { type Browser, expect, type Page, test } from '@playwright/test';
+import { anEncounter } from '@tests/support/records.ts';
 import { openDevice, openWindow, registerClinic, signIn, synchronize } from './clinic-devices.ts';
 import { enterNewClinic } from './first-access.ts';
 import { waitForKeptFiles } from './kept-files.ts';
 import { button, press } from './page-parts.ts';
+import { listRows, putRows } from './stored-data.ts';
 import { beginVisit, registerClientAndHorse } from './visit-steps.ts';
 
 const REPORT = { name: 'laudo.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.7 laudo') };
@@ -257,4 +259,21 @@ test('notes from the stable and a product from the office meet in one visit, and
   await press(office, 'Reabrir');
   await press(office, 'Reabrir atendimento');
   await expect(kilometres).toHaveValue('12');
+});
+
+test('a visit says who treated the horse also after that veterinarian has left the clinic', async ({
+  page,
+}) => {
+  await enterNewClinic(page);
+  const [ana] = await listRows(page, 'users');
+  const rui = { id: 'rui', login: 'rui', loginNormalized: 'rui', fullName: 'Rui Braga', isActive: false };
+  await putRows(page, {
+    users: [{ ...ana, ...rui }],
+    encounters: [{ ...anEncounter({ responsibleUserId: 'rui', status: 'completed' }) }],
+  });
+  await page.reload();
+  await press(page, 'Abrir módulo Atendimentos');
+  await page.getByRole('button', { name: /^Abrir ficha/ }).click();
+  const veterinarian = page.getByLabel('Veterinário responsável').getByRole('option', { selected: true });
+  await expect(veterinarian).toHaveText('Rui Braga (inativo) — CRMV-SP 12345');
 });

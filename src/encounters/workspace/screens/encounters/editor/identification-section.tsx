@@ -101,13 +101,13 @@ export function IdentificationSection({ open }: { open: OpenEncounter }) {
 function ignore() {}
 
 const listVeterinarians = async () =>
-  (await usersRepository.listActive()).filter(({ crmv }) => isNonBlankText(crmv));
+  (await usersRepository.list()).filter(({ crmv }) => isNonBlankText(crmv));
 
 function ResponsibleField({ open: { encounter, form } }: { open: OpenEncounter }) {
   const { user, permissions: userPermissions } = useCurrentUser();
   const requireStepUp = useStepUp();
   const { result: known } = useLiveQuery(listVeterinarians);
-  const veterinarians = known ?? [];
+  const veterinarians = known?.filter(({ isActive }) => isActive) ?? [];
   const { value, error, readOnly, onChange } = form.field('responsibleUserId');
   const actorRoleCodes = user?.roleCodes ?? [];
   const mayChange = canChangeResponsibleVeterinarian({
@@ -116,6 +116,8 @@ function ResponsibleField({ open: { encounter, form } }: { open: OpenEncounter }
     hasFreshReauth: true,
   });
   const isMissing = veterinarians.length > 0 && !veterinarians.some(({ id }) => id === value.trim());
+  // Who treated the animal stays to be read once they have left the clinic.
+  const former = known?.find(({ id, isActive }) => !isActive && id === value.trim());
 
   async function change(chosen: string) {
     if (!chosen || chosen === value) return;
@@ -133,7 +135,7 @@ function ResponsibleField({ open: { encounter, form } }: { open: OpenEncounter }
 
   function explainMissing() {
     if (readOnly || !known) return undefined;
-    if (known.length === 0) return 'Nenhum veterinário com CRMV. Informe o CRMV em Usuários.';
+    if (veterinarians.length === 0) return 'Nenhum veterinário com CRMV. Informe o CRMV em Usuários.';
     if (!isMissing) return undefined;
     return mayChange
       ? 'Selecione o veterinário responsável pelo atendimento — é a autoria do documento clínico.'
@@ -151,7 +153,11 @@ function ResponsibleField({ open: { encounter, form } }: { open: OpenEncounter }
       disabled={readOnly || !mayChange}
       onChange={change}
     >
-      {isMissing && value && <option value={value}>Não cadastrado como veterinário</option>}
+      {(isMissing || former) && value && (
+        <option value={value}>
+          {former ? `${former.fullName} (inativo) — ${former.crmv}` : 'Não cadastrado como veterinário'}
+        </option>
+      )}
       {veterinarians.map(({ id, fullName, crmv }) => (
         <option key={id} value={id}>
           {fullName} — {crmv}
