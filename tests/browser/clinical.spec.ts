@@ -13,6 +13,7 @@ async function openClinic(browser: Browser, address: string | undefined): Promis
   const colleague = await joinClinic(address ?? '', await registerClinic(page));
   const { clientId: id, clientName: name } = OWNER;
   await colleague.push('clients', { ...aClient({ id, name }) });
+  await colleague.push('clients', { ...aClient({ name: 'Lúcia Andrade' }) });
   await colleague.push('animals', { ...anAnimal({ ...OWNER, name: 'Estrela' }) });
   await colleague.push('animals', { ...anAnimal({ ...OWNER, id: 'animal_lua', name: 'Lua' }) });
   const influenza = aProduct({
@@ -60,6 +61,9 @@ test('two windows change one appointment, and both changes stay', async ({ brows
     await page.getByTitle('Abrir detalhes de Retorno da cólica').first().click();
     await press(detailsOf(page), 'Editar');
   }
+  // The wrong client first.
+  for (const search of ['lucia', 'cipo haras'])
+    await choose(first.getByRole('dialog').getByLabel('Cliente'), search);
   // Typed over the 09:30 that stands there.
   await first.getByRole('dialog').getByLabel('Horário').click();
   await first.keyboard.type('11');
@@ -72,6 +76,7 @@ test('two windows change one appointment, and both changes stay', async ({ brows
   for (const page of windows) {
     await page.getByTitle('Abrir detalhes de Retorno da cólica').first().click();
     await expect(detailsOf(page)).toContainText('11:00');
+    await expect(detailsOf(page)).toContainText('Estrela');
     await expect(detailsOf(page)).toContainText('Levar a sonda.');
   }
   await press(detailsOf(second), 'Confirmado');

@@ -52,11 +52,13 @@ export function useAppointmentForm({ appointment, typed, onClose }: AppointmentF
     isLinked,
     selectClient(id: string) {
       const client = clients.find((each) => each.id === id);
+      // Chosen again after a slip, the client still comes with the horses that were booked.
+      const booked = id === form.opened.clientId ? form.opened : { animalIds: [], animalNames: [] };
       form.update({
         clientId: id,
         clientName: client ? clientDisplayName(client) : '',
-        animalIds: [],
-        animalNames: [],
+        animalIds: booked.animalIds,
+        animalNames: booked.animalNames,
       });
     },
     toggleAnimal: (animal: Animal) => form.update((current) => toggleAnimal(current, animal)),
