@@ -1,4 +1,4 @@
-import { onlyDigits, taxNumberOf } from './tax-numbers.ts';
+import { isValidCpf, onlyDigits, taxNumberOf } from './tax-numbers.ts';
 
 /** Lays the digits of a text into a pattern of zeros; a separator appears once a digit follows it. */
 function layOutDigits(text: string, pattern: string): string {
@@ -15,9 +15,12 @@ function layOut(digits: string, pattern: string): string {
   return laidOut;
 }
 
-/** Of a person (PF) or a company (PJ). A twelfth digit is a company's, whatever was chosen: cut off, nobody has it. */
+/**
+ * Of a person (PF) or a company (PJ). A twelfth digit is a company's, whatever was chosen: cut off, nobody has it. And many a
+ * farm that was entered as a company has its owner's CPF: as half a CNPJ, it is nobody's number.
+ */
 export function formatDocument(text: string, type: 'PF' | 'PJ' = 'PF'): string {
-  const isOfCompany = type === 'PJ' || taxNumberOf(text).length > 11;
+  const isOfCompany = (type === 'PJ' && !isValidCpf(text)) || taxNumberOf(text).length > 11;
   if (!isOfCompany) return layOutDigits(text, '000.000.000-00');
   const characters = text.toUpperCase().replace(/^\W*CNPJ\W|[^\dA-Z]/g, '');
   return layOut(characters.slice(0, 12) + onlyDigits(characters.slice(12)), '00.000.000/0000-00');
