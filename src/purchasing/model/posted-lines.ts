@@ -8,7 +8,12 @@ import { numberOr, textOr } from '@/lib/stored-values.ts';
 import { asPlainObject, pickFields } from '@/lib/values.ts';
 import { applyApprovedPrices } from './approved-prices.ts';
 import { correctSaleUnits } from './corrected-sale-units.ts';
-import { createdProductId, createProductFromPurchaseItem, recallCreatingLines } from './created-product.ts';
+import {
+  createdProductId,
+  createProductFromPurchaseItem,
+  isBoughtAnew,
+  recallCreatingLines,
+} from './created-product.ts';
 import type { PurchaseDocument } from './document.ts';
 import type { PurchaseDocumentItem } from './document-item.ts';
 import { COSTS, learnFromCorrection, learnFromPurchase } from './learned-terms.ts';
@@ -268,10 +273,12 @@ function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
   const stockUnit = product.stockUnit.trim();
   const factor = countedFactor(item.conversionFactor);
   const isNamedSo = !item.stockUnit.trim() || !stockUnit || meansSameUnit(item.stockUnit, stockUnit);
-  // Fifty ampoules beside one box, stocked as "AMP" or "UN" for once, became 51 ampoules.
-  const isOther = !isNamedSo && stockQuantity !== 0 && costsOtherwise(item.xmlUnitCost, factor, product);
+  // Fifty ampoules beside one box, stocked as "AMP" or "UN" for once, became 51 ampoules. With no box left, each was sold at
+  // the price of one.
+  const isOther =
+    !isNamedSo && !isBoughtAnew(item, product) && costsOtherwise(item.xmlUnitCost, factor, product);
   const isSame = isNamedSo || (isStockUnit(item.stockUnit, stockUnit) && !isOther);
-  const isCountedSo = !isOther && countAsKnown(item, product).conversionFactor === factor;
+  const isCountedSo = countAsKnown(item, product).conversionFactor === factor;
   const looseParts = isSame
     ? describePartsInBoxes(item, product)
     : describeLooseParts(item.stockUnit, product);
@@ -280,7 +287,7 @@ function refuseOtherUnit(item: PurchaseDocumentItem, product: Product): void {
     ({ saleUnit, conversionFactorToBase }) =>
       conversionFactorToBase !== 1 && meansSameUnit(saleUnit, item.stockUnit),
   );
-  if (isSame || (!isSoldOtherwise && (stockQuantity === 0 || isCountedSo))) return;
+  if (isSame || (!isSoldOtherwise && !isOther && (stockQuantity === 0 || isCountedSo))) return;
   const sale = isSoldOtherwise
     ? ''
     : ` Para vender em ${item.stockUnit}, acrescente ${item.stockUnit} às formas de venda no cadastro do produto.`;

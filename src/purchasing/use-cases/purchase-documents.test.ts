@@ -345,14 +345,21 @@ it.each([
   ['ampoules as "AMP"', { stockUnit: 'CX', lastCost: 300 }, { unit: 'AMP', unitCost: 6 }, 'AMP'],
   ['gloves as "UN"', { stockUnit: 'CX', lastCost: 32 }, { unit: 'UN', unitCost: 0.45 }, 'UN'],
   ['boxes as "CX"', { stockUnit: 'UN', lastCost: 0.5 }, { unit: 'CX', unitCost: 50 }, 'CX'],
-])('takes no %s in beside what costs otherwise', async (_case, held, line, stockUnit) => {
-  const { clinic, finalize, soro } = await openClinic({ ...held, purchaseUnit: 'CX', stockQuantity: 2 });
+  [
+    'ampoules at the price of a box that is used up',
+    { stockUnit: 'CX', lastCost: 300, stockQuantity: 0 },
+    { unit: 'AMP', unitCost: 6 },
+    'AMP',
+  ],
+])('takes no %s in beside what costs otherwise', async (_case, known, line, stockUnit) => {
+  const held = { purchaseUnit: 'CX', stockQuantity: 2, ...known };
+  const { clinic, finalize, soro } = await openClinic(held);
   const analyzed = await analyzeNfe(clinic, { lines: [{ name: 'SORO', ean: SORO, quantity: 50, ...line }] });
   const items = editPurchaseItems(analyzed.items, 0, { conversionFactor: '1', stockUnit });
   expect(await finalize({ ...analyzed, items })).toMatchObject({
-    message: `Item 1: há 2 ${held.stockUnit} de Soro no estoque. Informe quanto vem em ${held.stockUnit}. Para receber em ${stockUnit}, conte o produto em ${stockUnit} no cadastro: unidade base, saldo, custo e fator da forma de venda.`,
+    message: `Item 1: há ${held.stockQuantity} ${held.stockUnit} de Soro no estoque. Informe quanto vem em ${held.stockUnit}. Para receber em ${stockUnit}, conte o produto em ${stockUnit} no cadastro: unidade base, saldo, custo e fator da forma de venda.`,
   });
-  expect(await soro()).toMatchObject({ stockQuantity: 2, stockUnit: held.stockUnit });
+  expect(await soro()).toMatchObject(held);
 });
 
 it.each([
