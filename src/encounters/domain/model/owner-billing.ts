@@ -22,6 +22,11 @@ export interface OwnerSplitFinancials {
   ownerSplitGroupId?: string;
 }
 
+/** What the charges of one bill's owners share. */
+export function ownerSplitGroupOf(chargeId: string): string {
+  return `split_${chargeId}`;
+}
+
 /** Bills a visit to the owners of its animal, each for their share of every installment. */
 export function buildOwnerSplitFinancialGroups(
   bill: FinalizeFinancialsInput,
@@ -31,7 +36,7 @@ export function buildOwnerSplitFinancialGroups(
   const whole = buildFinalizeFinancials(bill);
   if (shares.length < 2) return { financialGroups: [whole], financialSnapshot: whole.financialSnapshot };
 
-  const ownerSplitGroupId = `split_${bill.chargeId}`;
+  const ownerSplitGroupId = ownerSplitGroupOf(bill.chargeId);
   const partsOf = (amount: number) => splitAmountByOwners(amount, shares).map((share) => share.amount);
   const [gross, discounts] = [partsOf(bill.grossAmount), partsOf(bill.discountAmount)];
   const amounts = bill.installments.map(({ amount }) => partsOf(amount));

@@ -272,7 +272,7 @@ it.each([
 });
 
 it('splits a bill between owners, and keeps their charges until Finance has cancelled them', async () => {
-  await finalize(100.01, { ownerShares: owners });
+  await finalize(100.01, { ownerShares: owners, ...paidNow });
   const split = await clinic.charges.list();
   expect(split.map(({ clientId, totalAmount }) => [clientId, totalAmount]).sort()).toEqual([
     ['client_ana', 50.01],
@@ -282,12 +282,18 @@ it('splits a bill between owners, and keeps their charges until Finance has canc
   const { loadAlreadyPaid } = clinicContainer.encountersUseCases;
   expect(await loadAlreadyPaid.findObstacle('visit')).toBe('owners');
   expect(await finalize(100, { ownerShares: owners })).toMatchObject({ code: 'OWNER_SPLIT_LOCKED' });
-  for (const charge of split) await clinic.charges.upsert({ ...charge, status: 'cancelled' });
-  await finalize(100, { ownerShares: owners });
+  const { removeChargePayment, cancelCharge } = clinicContainer.financeiroUseCases;
+  for (const { id: paymentId, chargeId } of await clinic.payments.list()) {
+    await removeChargePayment.execute({ chargeId, paymentId, user });
+    await cancelCharge.execute({ chargeId, user });
+  }
+  await finalize(100, { ownerShares: owners, ...paidNow });
   expect((await clinic.charges.list()).filter(isInForce)).toMatchObject([
     { totalAmount: 50 },
     { totalAmount: 50 },
   ]);
+  const received = (await clinic.payments.list()).map(({ amount }) => amount);
+  expect(received.reduce((total, amount) => total + amount)).toBeCloseTo(100);
 });
 
 it('bills once, however many windows finalise', async () => {

@@ -5,7 +5,7 @@ import { refuse } from '@/lib/refusal.ts';
 import { isNonBlankText, isOneOf } from '@/lib/values.ts';
 import type { OwnerShare } from '@/patients/model/animal.ts';
 import type { Encounter } from '../model/encounter.ts';
-import { OWNER_SPLIT_REFUSAL } from '../model/owner-billing.ts';
+import { OWNER_SPLIT_REFUSAL, ownerSplitGroupOf } from '../model/owner-billing.ts';
 import { type BillingTerms, sumPlanned } from '../model/planned-installments.ts';
 import { FINALIZING_DENIED } from '../model/status-rights.ts';
 import { EncounterBilling } from './encounter-billing.ts';
@@ -75,8 +75,12 @@ export class FinalizeEncounterUseCase {
     }
     // Two devices that bill the same visit offline make one charge of it, also where its earlier bill can't be taken up.
     let chargeId = `charge_${encounter.id}`;
-    for (let number = 2; await stores.charges.getById(chargeId); number += 1)
-      chargeId = `charge_${encounter.id}_${number}`;
+    const before = await stores.charges.listByEncounter(encounter.id);
+    const isTaken = async (id: string) =>
+      // Owners' charges are numbered within it: what was given back on them would be taken off the new ones.
+      before.some(({ ownerSplitGroupId }) => ownerSplitGroupId === ownerSplitGroupOf(id)) ||
+      (await stores.charges.getById(id)) !== undefined;
+    for (let number = 2; await isTaken(chargeId); number += 1) chargeId = `charge_${encounter.id}_${number}`;
     const payer = { clientId: encounter.clientId, clientName: encounter.clientName };
     return this.billing.createFresh({ ...bill, chargeId, payer });
   }
