@@ -67,6 +67,8 @@ it('corrects a mistyped cost also for what open visits took, and leaves closed o
     return Object.fromEntries(taken.map((each) => [each.encounterId, each.unitCost]));
   };
   expect(await readCosts({ realCost: '45' })).toEqual({ closed: 450, open: 45 });
+  // The price list of the new year.
+  expect(await readCosts({ realCost: '49,5' })).toEqual({ closed: 450, open: 45 });
   expect(await readCosts({ unit: 'ML', stockUnit: 'ML', realCost: '0,9' })).toEqual({
     closed: 450,
     open: 45,

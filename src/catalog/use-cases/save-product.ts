@@ -4,6 +4,7 @@ import { answer, refuse, refuseErrors } from '@/lib/refusal.ts';
 import { pickFields } from '@/lib/values.ts';
 import { logger } from '@/platform/log.ts';
 import { applyProductForm, type EditedProduct, readCountedStock } from '../model/edited-product.ts';
+import { isOneMistyped } from '../model/mistyped-costs.ts';
 import { changesPrices, PRICES_LOCKED } from '../model/price-changes.ts';
 import {
   changedIdentityFields,
@@ -53,10 +54,8 @@ export class SaveProductUseCase {
         const counted = countStock({ stored, product, counts }, edited, user, now);
         return {
           ...counted,
-          // A bottle that was taken costs no less once the others are counted in millilitres.
-          ...(stored?.lastCost &&
-            product.lastCost !== stored.lastCost &&
-            product.stockUnit === stored.stockUnit && {
+          ...(stored &&
+            isCostCorrected(stored, product) && {
               correctedCost: { mistyped: stored.lastCost, unitCost: product.lastCost },
             }),
           ...(stored && isSold && guardIdentity(stored, product, user, isIdentityConfirmed)),
@@ -80,6 +79,14 @@ export class SaveProductUseCase {
       );
     }
   }
+}
+
+/** Whether what was taken so far cost something else, too. */
+function isCostCorrected(stored: Product, { lastCost, stockUnit }: Product): boolean {
+  // A bottle that was taken costs no less once the others are counted in millilitres.
+  if (stored.lastCost === 0 || stockUnit !== stored.stockUnit) return false;
+  // Dearer by a little, it is what the supplier asks from now on: visits that wait for their batch cost what they did.
+  return lastCost < stored.lastCost || isOneMistyped(lastCost, stored.lastCost);
 }
 
 interface CountedProduct {
