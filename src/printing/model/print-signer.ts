@@ -18,16 +18,16 @@ export interface DocumentPeople {
   responsibleVet?: PrintSigner | undefined;
   /** The user who prints. */
   printedBy?: PrintSigner | undefined;
-  /** The visit has another veterinarian, who may have left the clinic. */
-  isVisitOfAnotherVet?: boolean | undefined;
+  /** The visit's veterinarian where it isn't who prints; they may have left the clinic. */
+  otherVet?: string | undefined;
 }
 
 /** Whoever only stands in for the veterinarian must not sign as one: an authority goes by it. */
 export function resolveDocumentSigner(people: DocumentPeople): DocumentSigner | null {
-  const { responsibleVet, printedBy, isVisitOfAnotherVet = false } = people;
+  const { responsibleVet, printedBy, otherVet } = people;
   if (responsibleVet) return { ...responsibleVet, title: 'Médico Veterinário Responsável' };
   if (!printedBy) return null;
-  const isVet = showCrmv(printedBy.crmv) !== '' && !isVisitOfAnotherVet;
+  const isVet = showCrmv(printedBy.crmv) !== '' && !otherVet;
   return { ...printedBy, title: isVet ? 'Médico Veterinário Responsável' : 'Responsável documental' };
 }
 

@@ -3,6 +3,7 @@ import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
 import { NOTHING_PAID, readSettlementTerms } from '@/finance/model/paid-before.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
+import { isNonBlankText } from '@/lib/values.ts';
 import { printHtmlDocument, showPrintPreparing } from '@/platform/printing.ts';
 import type { Stores } from '@/store/types.ts';
 import {
@@ -78,13 +79,11 @@ export class BatchDossierPrinting {
       details.map(({ encounter }) => encounter),
       account ?? null,
     );
-    const areOfAnotherVet = await Promise.all(
-      visits.map((visit) => records.isVisitOfAnotherVet(visit, printedBy)),
-    );
+    const otherVets = await Promise.all(visits.map((visit) => records.findOtherVet(visit, printedBy)));
     return {
       batchClose,
       printedBy,
-      isVisitOfAnotherVet: areOfAnotherVet.includes(true),
+      otherVet: otherVets.find(isNonBlankText),
       encounterDetails: details
         .map((detail, index) => ({ ...detail, encounter: visits[index] ?? detail.encounter }))
         .sort((a, b) => compareCodeUnits(a.encounter.encounterDate, b.encounter.encounterDate)),

@@ -75,13 +75,13 @@ export class EncounterPrinting {
   private async complete(input: EncounterPrintInput): Promise<EncounterPrintInput> {
     const { encounter, printedBy } = input;
     const { records, debts } = this.deps;
-    const [isConfirmed, current, isVisitOfAnotherVet] = await Promise.all([
+    const [isConfirmed, current, otherVet] = await Promise.all([
       records.isEncounterNumberConfirmed(encounter.id),
       debts.withCurrentDebt(encounter),
-      records.isVisitOfAnotherVet(encounter, printedBy),
+      records.findOtherVet(encounter, printedBy),
     ]);
     const named = await records.withPresentNames(current);
-    return { ...input, encounter: named, numberIsProvisional: !isConfirmed, isVisitOfAnotherVet };
+    return { ...input, encounter: named, numberIsProvisional: !isConfirmed, otherVet };
   }
 }
 

@@ -5,6 +5,8 @@ import type { Charge } from '@/finance/model/charge.ts';
 import { balanceOfCharge, type ChargeBalance, type ChargeRecords } from '@/finance/model/charge-balance.ts';
 import type { ClientCredit } from '@/finance/model/receivables.ts';
 import { isInForce } from '@/finance/model/supersession.ts';
+import { showCrmv } from '@/identity/model/user.ts';
+import { joinPresent } from '@/lib/formats.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import { nameAnimals, nameFrom } from '@/patients/model/animal-names.ts';
@@ -96,12 +98,13 @@ export class PrintRecords {
     return nameAnimals(encounter, nameFrom(animals.values()));
   }
 
-  /** Also when that veterinarian has left the clinic, and the screen no longer knows them. */
-  async isVisitOfAnotherVet(encounter: Encounter, printedBy: PrintSigner | undefined): Promise<boolean> {
+  /** Also when that veterinarian has left the clinic. Empty where it is who prints. */
+  async findOtherVet(encounter: Encounter, printedBy: PrintSigner | undefined): Promise<string> {
     const responsibleId = encounter.responsibleUserId.trim();
-    if (responsibleId === '' || responsibleId === printedBy?.userId) return false;
+    if (responsibleId === '' || responsibleId === printedBy?.userId) return '';
     const responsible = await this.stores.users.getById(responsibleId);
-    return isNonBlankText(responsible?.crmv);
+    const registration = showCrmv(responsible?.crmv);
+    return registration && joinPresent([responsible?.fullName, registration], ' — ');
   }
 
   async loadAccount(charge: Charge): Promise<ChargeAccount> {

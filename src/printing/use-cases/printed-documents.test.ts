@@ -252,9 +252,11 @@ it('lets nobody sign as a veterinarian who is none, or is not the visit’s', as
 
   await print(anEncounter({ responsibleUserId: 'user_gone' }), { printedBy: ANA });
   expect(readPaper()).toContain(vet);
-  vi.spyOn(clinic.users, 'getById').mockResolvedValue({ crmv: 'CRMV-SP 1' } as never);
+  const gone = { fullName: 'Rui Braga', crmv: 'CRMV-SP 1' };
+  vi.spyOn(clinic.users, 'getById').mockResolvedValue(gone as never);
   await print(anEncounter({ responsibleUserId: 'user_gone' }), { printedBy: ANA });
   expect(readPaper()).not.toContain(vet);
+  expect(printedBeside('Veterinário')).toBe('Rui Braga — CRMV-SP 1');
 
   const visits = [await aBilledVisit({ responsibleUserId: ANA.userId })];
   const printDossier = async () => {

@@ -1,5 +1,4 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
-import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import type { EncounterItem } from '@/encounters/domain/model/item.ts';
 import { formatCurrencyBRL, joinPresent } from '@/lib/formats.ts';
 import { html, type Markup } from '@/lib/markup.ts';
@@ -41,9 +40,9 @@ ${buildPrintFooter(encounter.encounterNumber, emission, company?.footerText)}`;
 
 /** What a visit's own document and the dossier of its batch have in common; `closing` stands below the amounts. */
 export function buildEncounterSections(printed: EncounterDocument, closing: Markup | null = null): Markup {
-  const { encounter, items, kmRate, documentType, preparedAttachments, numberIsProvisional } = printed;
+  const { encounter, items, kmRate, documentType, preparedAttachments } = printed;
   const animalNames = animalNamesOf(encounter);
-  return html`${buildIdentificationSection(encounter, numberIsProvisional === true)}
+  return html`${buildIdentificationSection(printed)}
 ${documentType !== 'receipt' && buildClinicalRecordSection(encounter, animalNames)}
 ${buildItemsSection(items)}
 <div class="print-closing-block">
@@ -53,17 +52,20 @@ ${closing}
 ${buildAttachmentsSection(preparedAttachments, animalNames)}`;
 }
 
-function buildIdentificationSection(encounter: Encounter, isProvisional: boolean): Markup | null {
+function buildIdentificationSection(printed: EncounterDocument): Markup | null {
+  const { encounter, numberIsProvisional, responsibleVet, otherVet } = printed;
   const { encounterNumber, location, locationNote } = encounter;
   const place =
     location && joinPresent([printLabel(ENCOUNTER_LOCATION_PRINT_LABELS, location), locationNote], ' — ');
   const facts = [
-    ['Nº Atendimento', markProvisionalNumber(encounterNumber, !isProvisional)],
+    ['Nº Atendimento', markProvisionalNumber(encounterNumber, numberIsProvisional !== true)],
     ['Data', formatPrintDate(encounter.encounterDate || encounter.openedAt)],
     ['Status', printLabel(ENCOUNTER_STATUS_PRINT_LABELS, encounter.status)],
     ['Cliente', encounter.clientName],
     ['Animal(is)', joinPresent(encounter.animalNames, ', ')],
     ['Local', place],
+    // Whoever has left the clinic signs nothing any more, and still treated the animal.
+    ['Veterinário', responsibleVet ? '' : otherVet],
   ].filter(([, value]) => value);
   if (facts.length === 0) return null;
   return html`<section class="print-section">
