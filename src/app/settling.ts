@@ -1,19 +1,18 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 
 /** About as long as it takes to see that something has changed. */
 export const SETTLING_MS = 700;
 
 /**
- * Once an act has changed a list or a row of buttons, something else lies under the finger: for a moment, a second tap
- * reaches nothing that bears this class. It would record the next dose, which nobody gave.
+ * For lists and rows of buttons that have just opened, or changed: something else lies under the finger, and for a moment
+ * no tap reaches what bears this class. The second one on a patient would record a dose that nobody gave, and so would one
+ * that was meant for the dose which a colleague has just ticked off. `shown` differs with each change.
  */
-export function useSettling() {
-  const [isSettling, setIsSettling] = useState(false);
-  return {
-    settlingClass: isSettling ? 'is-settling' : undefined,
-    settle() {
-      setIsSettling(true);
-      setTimeout(() => setIsSettling(false), SETTLING_MS);
-    },
-  };
+export function useSettling(shown: string | number | undefined): string | undefined {
+  const [settled, setSettled] = useState<typeof shown>();
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(shown), SETTLING_MS);
+    return () => clearTimeout(timer);
+  }, [shown]);
+  return settled === shown ? undefined : 'is-settling';
 }

@@ -88,6 +88,16 @@ async function prescribe(page: Page): Promise<void> {
   }
 }
 
+/** Where the patient was tapped, a dose lies once its record is open. */
+async function openWithTwoTaps(page: Page): Promise<void> {
+  await press(page, 'Voltar ao mural');
+  await press(page, /^Estrela/);
+  await page
+    .getByRole('button', { name: /^Concluir: Flunixina/ })
+    .first()
+    .click({ force: true });
+}
+
 async function leaveEditForAnotherPatient(page: Page): Promise<void> {
   await press(page, `Editar ${FLUNIXIN}`);
   const dose = page.getByLabel('Dose', { exact: true });
@@ -138,6 +148,7 @@ test('two phones look after one mare, one of them without a network, and its vis
   await press(stable, /^Estrela/);
   await synchronize(stable);
   await prescribe(stable);
+  await openWithTwoTaps(stable);
   await synchronize(stable);
   const night = await openPhone(browser);
   await signIn(night, login);

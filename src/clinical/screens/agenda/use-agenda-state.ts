@@ -49,7 +49,8 @@ export function useAgendaState() {
   const [selectedId, setSelectedId] = useState<string>();
   const [form, setForm] = useState<OpenForm | null>(null);
 
-  const { settle, settlingClass } = useSettling();
+  const selected = appointments.find(({ id }) => id === selectedId);
+  const settlingClass = useSettling(selected && `${selected.id} ${selected.status}`);
 
   const getById = async (id: string) => appointments.find((appointment) => appointment.id === id) ?? null;
   useFormLeftBehind('appointment', form || !records ? undefined : getById, (appointment, typed) =>
@@ -72,10 +73,7 @@ export function useAgendaState() {
       () => agendaUseCases.changeAppointmentStatus.execute(id, status),
       'Não foi possível atualizar o status. Tente novamente.',
     );
-    if (changed) {
-      settle();
-      showToast('Status atualizado.', 'success');
-    }
+    if (changed) showToast('Status atualizado.', 'success');
     return changed !== null;
   }
 
@@ -120,7 +118,7 @@ export function useAgendaState() {
     clearFilters: () => setFilters(DEFAULT_AGENDA_FILTERS),
 
     /** As it now stands, not as it was when it was chosen. */
-    selected: appointments.find(({ id }) => id === selectedId),
+    selected,
     select: ({ id }: AgendaAppointment) => setSelectedId(id),
     clearSelection: () => setSelectedId(undefined),
 

@@ -18,13 +18,15 @@ export interface TasksProps {
   stay: Hospitalization;
   /** The task whose signs are being taken. */
   linkedTaskId: string | undefined;
+  /** One that is done leaves its place to the next. */
+  settlingClass: string | undefined;
   onCarryOut: (task: TreatmentTask) => unknown;
 }
 
 const HOUR_MS = 3_600_000;
 
 /** What is open for the next 24 hours, with all that is overdue. */
-export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps) {
+export function DueTasks({ screen, stay, linkedTaskId, settlingClass, onCarryOut }: TasksProps) {
   const { now } = screen;
   const due = listTasksDueWithin(stay, now);
   return (
@@ -34,7 +36,7 @@ export function DueTasks({ screen, stay, linkedTaskId, onCarryOut }: TasksProps)
         <InlineEmptyState>Nenhuma tarefa pendente nas próximas 24 horas.</InlineEmptyState>
       )}
       {due.length > 0 && <DayAxis stay={stay} tasks={due} now={now} />}
-      <ul className={screen.settlingClass}>
+      <ul className={settlingClass}>
         {due.map((task) => {
           const status = taskStatusIn(stay, task, now);
           const isDated = !Number.isNaN(Date.parse(task.dueAt));

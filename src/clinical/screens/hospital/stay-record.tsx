@@ -2,6 +2,7 @@ import { ArrowLeft, Printer } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { StaticFields } from '@/app/fields/static-fields.tsx';
 import { showRefusal } from '@/app/outcomes.ts';
+import { useSettling } from '@/app/settling.ts';
 import { useHasRoomForBoth, useIsPhone } from '@/app/window-width.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
@@ -34,6 +35,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
   const [linkedTaskId, setLinkedTaskId] = useState<string>();
   const signs = useRef<HTMLElement>(null);
   const form = useRef<HTMLElement>(null);
+  const settlingClass = useSettling(stay.revisionNumber);
 
   function carryOut(task: TreatmentTask) {
     // "Concluir" also reads as the end of an edit: the dose would count as given, as it stood before.
@@ -61,7 +63,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
     if (id === edited?.id) setEdited(findHalfEdited);
   }
 
-  const tasks = { screen, stay, linkedTaskId, onCarryOut: carryOut };
+  const tasks = { screen, stay, linkedTaskId, settlingClass, onCarryOut: carryOut };
   return (
     <article className="stay-record">
       <StayHead screen={screen} stay={stay} />

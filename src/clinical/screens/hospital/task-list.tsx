@@ -19,7 +19,7 @@ interface TaskListProps extends TasksProps {
 }
 
 /** The whole treatment plan, done and open. */
-export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: TaskListProps) {
+export function TaskList({ screen, stay, settlingClass, onCarryOut, onEdit, onCancelled }: TaskListProps) {
   const tasks = stay.treatmentTasks.toSorted((a, b) => compareCodeUnits(a.dueAt, b.dueAt));
   return (
     <section className="stay-plan">
@@ -30,7 +30,7 @@ export function TaskList({ screen, stay, onCarryOut, onEdit, onCancelled }: Task
         </InlineEmptyState>
       )}
       {tasks.length === 0 && <InlineEmptyState>Nenhuma tarefa terapêutica programada.</InlineEmptyState>}
-      <ul className={screen.settlingClass}>
+      <ul className={settlingClass}>
         {tasks.map((task) => {
           const status = taskStatusIn(stay, task, screen.now);
           const isOpen = status !== 'completed' && status !== 'cancelled';

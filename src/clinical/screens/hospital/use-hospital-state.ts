@@ -8,7 +8,6 @@ import { useLiveQuery } from '@/app/live-query.ts';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { attempt, showRefusal } from '@/app/outcomes.ts';
 import { RecordDrafts } from '@/app/record-drafts.tsx';
-import { useSettling } from '@/app/settling.ts';
 import { ownerOfPatient, summarizeHospitalizations } from '@/clinical/model/hospitalization.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { buildHospitalizationReport } from '@/clinical/model/hospitalization-report.ts';
@@ -67,7 +66,6 @@ export function useHospitalState() {
   // Whoever types has chosen the stay: a newer admission must not take its place.
   const [drafts] = useState(() => new RecordDrafts(setSelectedId));
   const [restored, setRestored] = useState(0);
-  const { settle, settlingClass } = useSettling();
 
   useEffect(() => {
     const intent = consumeAdmissionIntent();
@@ -85,7 +83,6 @@ export function useHospitalState() {
     const done = await attempt(operation, failed);
     if (!done) return null;
     live.show(done.stay);
-    settle();
     return done.stay;
   }
 
@@ -156,8 +153,6 @@ export function useHospitalState() {
     isManaging,
     setIsManaging,
 
-    /** For lists of tasks: one that is done leaves its place to the next. */
-    settlingClass,
     /** A stay as it was just saved, before the database tells of it. */
     show: live.show,
     async completeTask({ id }: Hospitalization, taskId: string) {
