@@ -50,7 +50,7 @@ export function ReceivablesTable({ list, work }: ReceivablesTableProps) {
       kind: 'date',
       width: 9.5,
       cell: (row) => <DueDate row={row} isLate={isLate(row)} />,
-      detail: (row) => row.batchTexts?.due.split(' · ')[1],
+      detail: (row) => listDueTexts(row)[1],
     },
     {
       id: 'status',
@@ -127,8 +127,13 @@ function ChargeStatusMark({ status }: Pick<ReceivableRow, 'status'>) {
   return <StatusMark tone={CHARGE_STATUS_TONES[status]}>{RECEIVABLE_STATUS_LABELS[status]}</StatusMark>;
 }
 
+/** One below the other: beside the first, a second date would stand in the status. */
+function listDueTexts({ batchTexts, dueAt }: ReceivableRow): readonly string[] {
+  return batchTexts?.due.split(/ [·/] /) ?? [formatDueDay(dueAt)];
+}
+
 function DueDate({ row, isLate }: { row: ReceivableRow; isLate: boolean }) {
-  const text = row.batchTexts?.due.split(' · ')[0] ?? formatDueDay(row.dueAt);
+  const [text] = listDueTexts(row);
   if (!isLate) return text;
   return (
     <StatusMark tone="danger" className="late-date">
