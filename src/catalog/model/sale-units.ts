@@ -87,14 +87,14 @@ export function stockUnitLabel(product: Pick<Product, 'stockUnit' | 'unit'>): st
 }
 
 /**
- * What one sale takes from the shelf. The factor of a box of twelve can only be written nearly, as 0,0833: taken at its
- * word, each box would leave a bit less than the others on the shelf. Four decimals, rounded or cut off, tell that a
- * bottle holds 30 mL (0,0333) and a box 60 tablets (0,0167).
+ * What one sale takes from the shelf. The factor of a box of twelve can only be written nearly, as 0,083: taken at its
+ * word, each box would take a bit of the next bottle along. Two digits, rounded or cut off, tell that a pack holds 3 (0,33)
+ * and a bottle 30 mL (0,033).
  */
 export function stockUnitsPerSale(conversionFactorToBase: number): number {
   const quantity = 1 / conversionFactorToBase;
   const whole = Math.round(quantity);
-  return Math.abs(1 / whole - conversionFactorToBase) < 0.0001 ? whole : quantity;
+  return Math.abs(quantity - whole) < Math.min(0.5, whole / 98) ? whole : quantity;
 }
 
 const stockShare = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
