@@ -409,6 +409,20 @@ it.each([
   expect((await soro()).stockQuantity).toBe(4);
 });
 
+it.each([
+  ['22,50', 'Item 1: 1 CX tem 20 UN. Para receber em UN, conte o produto em UN no cadastro', 1],
+  ['140', undefined, 11],
+])('enters ten "CX" of R$ %s from paper only where they may be boxes', async (unitCost, refused, held) => {
+  const saleUnits = [saleUnit('unit', { saleUnit: 'UN', conversionFactorToBase: 20, price: 38 })];
+  const boxes = { purchaseUnit: 'CX', stockUnit: 'CX', stockQuantity: 1, lastCost: 420, saleUnits };
+  const { finalize, prepareManualEntry, soro } = await openClinic(boxes);
+  // Filled in when the product was picked.
+  const line = { description: 'Soro', ean: SORO, purchaseUnit: 'CX', quantity: '10', unitCost };
+  const result = await finalize(done(await prepareManualEntry.execute(typeEntry([line]))));
+  expect(result).toMatchObject(refused ? { message: expect.stringContaining(refused) } : { success: true });
+  expect((await soro()).stockQuantity).toBe(held);
+});
+
 it('leaves a price alone that was never made of the mistyped cost', async () => {
   const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 8 });
   const document = await finalized(await analyzeNfe(clinic, nfe(2)));
