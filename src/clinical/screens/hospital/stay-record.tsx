@@ -32,10 +32,21 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
   const findHalfEdited = () =>
     stay.treatmentTasks.find((task) => screen.drafts.read(stay.id, editName(task)) !== undefined);
   const [edited, setEdited] = useState(findHalfEdited);
-  const [linkedTaskId, setLinkedTaskId] = useState<string>();
+  const [linkedTaskId, setLinkedTaskId] = useState(findSignsTask);
   const signs = useRef<HTMLElement>(null);
   const form = useRef<HTMLElement>(null);
   const settlingClass = useSettling(stay.revisionNumber);
+
+  /** The task that half-typed signs were for: saved without it, they would be taken again. */
+  function findSignsTask() {
+    const taskId = screen.drafts.read(stay.id, 'reading') && screen.signsTasks.get(stay.id);
+    return stay.treatmentTasks.find(({ id, status }) => id === taskId && status === 'scheduled')?.id;
+  }
+
+  function linkSigns(taskId = '') {
+    screen.signsTasks.set(stay.id, taskId);
+    setLinkedTaskId(taskId || undefined);
+  }
 
   function carryOut(task: TreatmentTask) {
     // "Concluir" also reads as the end of an edit: the dose would count as given, as it stood before.
@@ -47,7 +58,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
     }
     if (task.type !== 'vitals') return screen.completeTask(stay, task.id);
     screen.select(stay.id);
-    setLinkedTaskId(task.id);
+    linkSigns(task.id);
     signs.current?.scrollIntoView({ block: 'start' });
     return undefined;
   }
@@ -88,7 +99,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
               screen={screen}
               stay={stay}
               linkedTaskId={linkedTaskId}
-              onUnlink={() => setLinkedTaskId(undefined)}
+              onUnlink={() => linkSigns()}
             />
           </section>
           <NoteForm screen={screen} stay={stay} />
