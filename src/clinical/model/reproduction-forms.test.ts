@@ -6,10 +6,12 @@ import {
   createExamForm,
   createFichaForm,
   createFoalingForm,
+  createProtocolForm,
   withCover,
   withExam,
   withFindings,
   withFoaling,
+  withProtocol,
 } from './reproduction-forms.ts';
 import { gestationOf, mayFoal, summarizeFichas } from './reproduction-list.ts';
 
@@ -147,7 +149,7 @@ it('takes no birth and no embryo of the year before for those of a mare that was
   expect(bear(cover(empty, { dataCobertura: '2026-12-28' }), '2026-12-20').status).toBe('parida');
 });
 
-it('takes no cover, scan or birth of December with the number of the year that has just begun', () => {
+it('takes no cover, scan, injection or birth of December with the number of the year that has just begun', () => {
   vi.setSystemTime(new Date('2027-01-04T12:30:00'));
   const refusal = /confira o ano/;
   expect(() => cover(empty, { dataCobertura: '2027-12-20' })).toThrow(refusal);
@@ -155,6 +157,8 @@ it('takes no cover, scan or birth of December with the number of the year that h
   const exam = { ...createExamForm(), dataExame: '2027-12-20' };
   expect(() => withExam(covered, exam)).toThrow(refusal);
   expect(() => withExam(covered, { ...exam, presencaEmbriao: true })).toThrow(refusal);
+  const injection = { ...createProtocolForm(), dataAplicacao: '2027-12-20' };
+  expect(() => withProtocol(covered, injection)).toThrow(refusal);
   const birth = { ...createFoalingForm(), dataHoraParto: '2027-12-28T04:30' };
   expect(() => withFoaling(covered, birth)).toThrow(refusal);
   // Stored by an earlier version.

@@ -366,6 +366,8 @@ export function withProtocol(ficha: ReproductionFicha, form: ProtocolForm): Repr
     ...startEntry('proto', ficha, recorded),
     dataAplicacao: form.dataAplicacao || (recorded?.dataAplicacao ?? todayLocalDate()),
   };
+  if (protocol.dataAplicacao !== recorded?.dataAplicacao)
+    refuseErrors({ dataAplicacao: findYearAhead(protocol.dataAplicacao) });
   return { ...ficha, protocolosHormonais: putEntry(ficha.protocolosHormonais, protocol) };
 }
 
