@@ -30,8 +30,7 @@ export function correctMistypedCosts(
   unitCost: number,
   saleUnits: readonly SaleUnitPrice[] = normalizeProductSaleUnits(product),
 ): Product {
-  const prices = saleUnits.map((unit) => unit.price / stockUnitsPerSale(unit.conversionFactorToBase));
-  const dearest = Math.max(0, ...prices);
+  const dearest = dearestUnitPrice(saleUnits);
   const isFirst = !isBought(product);
   const isMistyped = (cost: number) =>
     cost > 0 && isOneMistyped(cost, unitCost) && (cost > dearest || (isFirst && cost <= UNKNOWN_COST));
@@ -48,6 +47,12 @@ export function correctMistypedCosts(
     batches,
     saleUnits: product.saleUnits.map((unit) => withMarkup(unit, unitCost)),
   };
+}
+
+/** The most that the clinic asks for one in stock, whatever it sells it by. */
+export function dearestUnitPrice(saleUnits: readonly SaleUnitPrice[]): number {
+  const prices = saleUnits.map((unit) => unit.price / stockUnitsPerSale(unit.conversionFactorToBase));
+  return Math.max(0, ...prices);
 }
 
 /** With what its price earns. Beside R$ 0,01 that was 150 times as much, and no later invoice could propose another price. */

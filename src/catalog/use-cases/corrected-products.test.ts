@@ -7,6 +7,7 @@ import { expect, it } from 'vitest';
 import { listCatalogChoices } from '@/clinical/model/catalog-choices.ts';
 import { describeStockImpact, listProductOptions } from '@/encounters/workspace/model/catalog-options.ts';
 import { buildEncounterItem, createItemForm } from '@/encounters/workspace/model/item-form.ts';
+import { editPurchaseItems } from '@/purchasing/model/lot-lines.ts';
 import { buildPriceReviewDrafts } from '@/purchasing/model/price-review.ts';
 import { buildInvoiceSettlement } from '@/purchasing/synced.ts';
 import { assessProduct } from '../model/assessed-product.ts';
@@ -184,7 +185,10 @@ async function openCatalog() {
     receive: async (conversionFactor: number, number = '1', unitCost = 30) => {
       const line = { name: 'LUVA', code: 'A1', ean: '7896001000117', unit: 'UN', quantity: 4, unitCost };
       const taxed = { unit: 'UN', quantity: 4 * conversionFactor };
-      const document = await analyzeNfe(clinic, { number, lines: [{ ...line, taxed }] });
+      const analyzed = await analyzeNfe(clinic, { number, lines: [{ ...line, taxed }] });
+      // Beside the price of a box, somebody has to say how many one holds.
+      const items = editPurchaseItems(analyzed.items, 0, { conversionFactor: String(conversionFactor) });
+      const document = { ...analyzed, items };
       const done = await clinic.importacaoXmlUseCases.finalize.execute({ document, user: BUYER });
       if (!done.success) throw new Error(done.message);
       const { documentKey } = done.document;

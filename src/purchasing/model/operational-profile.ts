@@ -1,6 +1,10 @@
-import { isOneMistyped, UNKNOWN_COST } from '@/catalog/model/mistyped-costs.ts';
+import { dearestUnitPrice, isOneMistyped, UNKNOWN_COST } from '@/catalog/model/mistyped-costs.ts';
 import type { Product, ProductPackaging } from '@/catalog/model/product-record.ts';
-import { getProductUnitCost, stockUnitsPerSale } from '@/catalog/model/sale-units.ts';
+import {
+  getProductUnitCost,
+  normalizeProductSaleUnits,
+  stockUnitsPerSale,
+} from '@/catalog/model/sale-units.ts';
 import { type ConversionFactorSource, isTypedFromPaper, type PurchaseDocumentItem } from './document-item.ts';
 import { describeLooseParts } from './loose-parts.ts';
 import { isMeasure, isPiece, isStockUnit, meansSameUnit } from './purchase-units.ts';
@@ -64,8 +68,9 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
     (isLoosePart || costsOtherwise(item.xmlUnitCost, conversionFactor, product));
   const isUnlikely =
     isGuessed ||
-    (counted === undefined &&
-      (isTypedFromPaper(item) || isPiece(purchaseUnit) || told === undefined) &&
+    ((counted === undefined
+      ? isTypedFromPaper(item) || isPiece(purchaseUnit) || told === undefined
+      : coversCost(product)) &&
       costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
     isOfBox(item, conversionFactor, product);
   return {
@@ -91,7 +96,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
  * the clinic has by the box came in as fifty boxes.
  */
 export function costsOtherwise(cost: number, conversionFactor: number, product: Product): boolean {
-  const known = getProductUnitCost(product);
+  const known = likelyUnitCost(product);
   return Math.min(known, cost) > UNKNOWN_COST && isOneMistyped(cost / conversionFactor, known);
 }
 
@@ -102,8 +107,29 @@ export function costsOtherwise(cost: number, conversionFactor: number, product: 
  * nothing.
  */
 function costsAsOne(cost: number, conversionFactor: number, product: Product): boolean {
-  const isBoxTooCheap = cost < 3 * getProductUnitCost(product);
+  const isBoxTooCheap = cost < 3 * likelyUnitCost(product);
   return conversionFactor > 1 && isBoxTooCheap && costsOtherwise(cost, conversionFactor, product);
+}
+
+/**
+ * Whether the known cost can be that of what the clinic sells. It sells boxes of needles for R$ 35 each: two came in as the 200
+ * pieces that their invoice tells. Sold for R$ 0,90, the needles are counted, and it was their cost that was mistyped.
+ */
+function coversCost(product: Product): boolean {
+  return priceOf(product) >= likelyUnitCost(product);
+}
+
+/**
+ * Half its price, where nobody has typed yet what a product costs: a box of a hundred syringes of R$ 1,50 came in as one of them,
+ * and R$ 62,40 was proposed for each.
+ */
+function likelyUnitCost(product: Product): number {
+  const known = getProductUnitCost(product);
+  return known > UNKNOWN_COST ? known : priceOf(product) / 2;
+}
+
+function priceOf(product: Product): number {
+  return dearestUnitPrice(normalizeProductSaleUnits(product));
 }
 
 /** Ten free doses came in as ten boxes of 25: by its barcode one is a piece of the box, and can't hold as many. */

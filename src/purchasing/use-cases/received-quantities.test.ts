@@ -371,6 +371,23 @@ it.each([
   },
 );
 
+it.each([
+  ['each box for R$ 35', { realCost: 18, salePrice: 35 }, 200, 'PENDENTE_CONFIRMACAO'],
+  ['each box for R$ 35, and told no cost', { salePrice: 35 }, 200, 'PENDENTE_CONFIRMACAO'],
+  ['each box for R$ 35, by boxes that are not counted', { salePrice: 35 }, 2, 'VALIDADO'],
+  ['each needle, and told the cost of a box', { realCost: 18, salePrice: 0.9 }, 200, 'VALIDADO'],
+  ['each needle, and told no cost', { salePrice: 0.9 }, 200, 'VALIDADO'],
+  ['each needle, by boxes that are not counted', { salePrice: 0.9 }, 2, 'PENDENTE_CONFIRMACAO'],
+])('asks how many a box of needles brings, or not: a clinic sells %s', async (...story) => {
+  const [_case, known, quantityStock, asked] = story;
+  const clinic = await openTestClinic();
+  await clinic.products.upsert(aProduct({ name: 'Agulha', ean: PIECE, ...known }));
+  const taxed = { unit: 'UN', quantity: 200 };
+  const line = { name: 'AGULHA C/100', ean: PIECE, unit: 'CX', quantity: 2, unitCost: 19 };
+  const { items } = await analyzeNfe(clinic, { lines: [{ ...line, ...(quantityStock > 2 && { taxed }) }] });
+  expect(items).toMatchObject([{ quantityStock, conversionFactorValidationStatus: asked }]);
+});
+
 const BOTTLES = { name: 'Flunixina frasco 10 ml', code: 'F10', unit: 'FR', quantity: 10, unitCost: 20 };
 
 it.each([
