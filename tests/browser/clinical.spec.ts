@@ -51,6 +51,10 @@ test('two windows change one appointment, and both changes stay', async ({ brows
   await form.getByLabel('Horário').fill('0930');
   await press(form, 'Continuar');
   await form.getByRole('checkbox', { name: 'Estrela' }).check();
+  // A slip, put right at once.
+  await press(form, 'Voltar');
+  for (const search of ['lucia', 'cipo haras']) await choose(form.getByLabel('Cliente'), search);
+  await press(form, 'Continuar');
   await press(form, 'Salvar agendamento');
   await expect(first.getByText('Agendamento criado.')).toBeVisible();
   const second = await openWindow(first.context());
@@ -61,9 +65,6 @@ test('two windows change one appointment, and both changes stay', async ({ brows
     await page.getByTitle('Abrir detalhes de Retorno da cólica').first().click();
     await press(detailsOf(page), 'Editar');
   }
-  // The wrong client first.
-  for (const search of ['lucia', 'cipo haras'])
-    await choose(first.getByRole('dialog').getByLabel('Cliente'), search);
   // Typed over the 09:30 that stands there.
   await first.getByRole('dialog').getByLabel('Horário').click();
   await first.keyboard.type('11');

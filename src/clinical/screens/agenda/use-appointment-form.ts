@@ -1,7 +1,12 @@
 import { useMemo, useState } from 'react';
 import { useLiveRecords } from '@/app/live-records.ts';
 import { useRecordForm } from '@/app/record-form.ts';
-import { appointmentToForm, createEmptyAppointmentForm, toggleAnimal } from '@/clinical/model/agenda.ts';
+import {
+  type AppointmentForm,
+  appointmentToForm,
+  createEmptyAppointmentForm,
+  toggleAnimal,
+} from '@/clinical/model/agenda.ts';
 import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import { agendaUseCases } from '@/container/clinical.ts';
 import type { Animal } from '@/patients/model/animal.ts';
@@ -33,6 +38,8 @@ export function useAppointmentForm({ appointment, typed, onClose }: AppointmentF
     typed,
   });
   const { clientId, animalIds } = form.form;
+  // Chosen again after a slip, a client still comes with the horses that were ticked for him.
+  const [animalsOf] = useState(() => new Map([[form.opened.clientId, pickAnimals(form.opened)]]));
   const isLinked = ({ id }: Animal) => animalIds.includes(id);
 
   return {
@@ -52,13 +59,11 @@ export function useAppointmentForm({ appointment, typed, onClose }: AppointmentF
     isLinked,
     selectClient(id: string) {
       const client = clients.find((each) => each.id === id);
-      // Chosen again after a slip, the client still comes with the horses that were booked.
-      const booked = id === form.opened.clientId ? form.opened : { animalIds: [], animalNames: [] };
+      animalsOf.set(clientId, pickAnimals(form.form));
       form.update({
         clientId: id,
         clientName: client ? clientDisplayName(client) : '',
-        animalIds: booked.animalIds,
-        animalNames: booked.animalNames,
+        ...(animalsOf.get(id) ?? { animalIds: [], animalNames: [] }),
       });
     },
     toggleAnimal: (animal: Animal) => form.update((current) => toggleAnimal(current, animal)),
@@ -73,6 +78,10 @@ export function useAppointmentForm({ appointment, typed, onClose }: AppointmentF
       onClose();
     },
   };
+}
+
+function pickAnimals({ animalIds, animalNames }: AppointmentForm) {
+  return { animalIds, animalNames };
 }
 
 export type AppointmentFormState = ReturnType<typeof useAppointmentForm>;
