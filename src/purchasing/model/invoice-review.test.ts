@@ -13,7 +13,12 @@ import { createEmptyPurchaseOrder } from './order.ts';
 import { changeOrderLink, evaluatePurchaseOrderLink } from './order-matching.ts';
 import { normalizePurchaseOrder } from './order-reader.ts';
 import { applyBatchOverrides, buildPendingBatchDrafts } from './pending-lots.ts';
-import { buildPriceReviewDrafts, editPriceReviewDraft, keepDecidedPrices } from './price-review.ts';
+import {
+  buildPriceReviewDrafts,
+  describeDoubt,
+  editPriceReviewDraft,
+  keepDecidedPrices,
+} from './price-review.ts';
 import {
   applyProductToManualItem,
   changeManualUnit,
@@ -122,6 +127,18 @@ it.each([
   const markupPercent = (salePrice / realCost - 1) * 100;
   const product = aProduct({ id: 'soro', realCost, salePrice, markupPercent });
   expect(buildPriceReviewDrafts(anInvoice(), [product])).toMatchObject([{ selected }]);
+});
+
+it.each([
+  [4, 15, 'O custo ao menos triplicou'],
+  [5, 15, undefined],
+  // Nobody had typed one: a box of syringes came in as one of them.
+  [0, 1.5, 'O custo passa do preço atual'],
+  [0, 15, undefined],
+  [0, 0, undefined],
+])('doubts a cost of R$ 12 after one of R$ %d, at a price of R$ %d: %s', (realCost, salePrice, doubt) => {
+  const product = aProduct({ id: 'soro', realCost, salePrice });
+  expect(buildPriceReviewDrafts(anInvoice(), [product]).map(describeDoubt)).toEqual([doubt]);
 });
 
 it('unlinks a line that is to become a product of its own', () => {

@@ -126,6 +126,17 @@ export function editPriceReviewDraft(draft: PriceReviewDraft, edit: PriceReviewE
     : { ...typed, nextMarkupPercent: writeMarkup(computeMarkupPercent(newSaleUnitCost, value)) };
 }
 
+/**
+ * Why a box may have come in as one of its pieces: ten typed for a hundred syringes made one of R$ 1,50 cost R$ 16,29. Of goods
+ * whose first cost this is, only their price tells.
+ */
+export function describeDoubt(draft: PriceReviewDraft): string | undefined {
+  const { previousUnitCost, previousSalePrice, newSaleUnitCost } = draft;
+  if (draft.costDeltaPercent >= 200) return 'O custo ao menos triplicou';
+  const isAbovePrice = previousSalePrice > 0 && newSaleUnitCost > previousSalePrice;
+  return previousUnitCost === 0 && isAbovePrice ? 'O custo passa do preço atual' : undefined;
+}
+
 /** Whether the price would be written as it was typed. */
 export function hasUsablePrice({ nextSalePrice, nextMarkupPercent }: PriceReviewDraft): boolean {
   return parseMoneyInput(nextSalePrice) > 0 && isNumberText(nextSalePrice) && isNumberText(nextMarkupPercent);

@@ -1,6 +1,10 @@
 import type { ReactNode } from 'react';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import type { PriceReviewDraft, PriceReviewEdit } from '@/purchasing/model/price-review.ts';
+import {
+  describeDoubt,
+  type PriceReviewDraft,
+  type PriceReviewEdit,
+} from '@/purchasing/model/price-review.ts';
 import { NumberField } from '@/ui/index.ts';
 import { formatInvoiceQuantity as format } from './entry-figures.ts';
 
@@ -12,6 +16,7 @@ interface PriceReviewRowProps {
 
 export function PriceReviewRow({ price, maySuggest, onChange }: PriceReviewRowProps) {
   const { documentUnit, stockUnit, saleUnitCode, selected } = price;
+  const doubt = describeDoubt(price);
   const field = (name: 'nextSalePrice' | 'nextMarkupPercent') => ({
     inputClassName: 'right',
     value: price[name],
@@ -25,11 +30,9 @@ export function PriceReviewRow({ price, maySuggest, onChange }: PriceReviewRowPr
           <p>
             Item XML {price.itemLineNumber} · Forma de venda: {price.saleUnitName} ({saleUnitCode})
           </p>
-          {/* Ten typed for a box of a hundred syringes made one of R$ 1,50 cost R$ 16,29. */}
-          {price.costDeltaPercent >= 200 && (
+          {doubt && (
             <p className="price-review__warning tone-warning">
-              O custo ao menos triplicou: confira se 1 {documentUnit} = {format(price.conversionFactor)}{' '}
-              {stockUnit}.
+              {doubt}: confira se 1 {documentUnit} = {format(price.conversionFactor)} {stockUnit}.
             </p>
           )}
         </div>
