@@ -92,7 +92,7 @@ export function buildSyncUseCases(foundation: Foundation, surroundings: SyncSurr
     getAttachmentBackendLimits,
     startTimer,
   });
-  const userRoster = new UserRoster({ ...shared, remoteIdentity });
+  const userRoster = new UserRoster({ ...shared, remoteIdentity, records: kinds });
   const steps = {
     ...files.steps,
     ...buildExchange(shared, surroundings, files),

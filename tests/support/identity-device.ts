@@ -29,7 +29,9 @@ export async function openIdentityDevice() {
   });
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) => server.fetch(new Request(url, init)));
   const remoteIdentity = new RemoteIdentityService();
-  const userRoster = new UserRoster({ remoteIdentity, stores, transactionOver });
+  const { foundation } = stores;
+  const records = foundation.createRecordWriters();
+  const userRoster = new UserRoster({ remoteIdentity, stores, records, transactionOver });
   const surroundings = {
     remoteIdentity,
     reconcileUserRoster: () => userRoster.reconcileUserRoster(),
@@ -39,7 +41,6 @@ export async function openIdentityDevice() {
     stopRunningCycles: vi.fn(async () => {}),
     forgetCachedValues: vi.fn(),
   };
-  const { foundation } = stores;
   const identity = buildIdentityUseCases(foundation, surroundings);
   return {
     ...stores,

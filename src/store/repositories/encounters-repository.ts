@@ -25,6 +25,11 @@ export class EncountersRepository extends EntityRepository<'encounters', Encount
     return this.listWhere('clientId', clientId);
   }
 
+  /** Those without a number included. */
+  async listByResponsible(userId: string): Promise<Encounter[]> {
+    return (await this.listWhere('responsibleUserId', userId)).filter(isNotDeleted);
+  }
+
   async listByAnimal(animalId: string): Promise<Encounter[]> {
     const found = (await this.listWhere('animalIds', animalId)).filter(isNotDeleted);
     const masterOf = ({ groupMeta }: Encounter) => groupMeta.masterEncounterId ?? '';

@@ -51,6 +51,7 @@ afterEach(() => {
 async function reconcile(remote: RemoteRosterUser, whileSending = async () => {}) {
   const roster = new UserRoster({
     ...device,
+    records: device.stores.foundation.createRecordWriters(),
     remoteIdentity: {
       listUsers: async () => ({ ok: true, users: [remote] }),
       async pushUser(user) {

@@ -13,22 +13,24 @@ import {
   toRemoteUserPayload,
 } from '@/identity/model/user-roster.ts';
 import { logger } from '@/platform/log.ts';
-import type { Stores, TransactionOver } from '@/store/types.ts';
+import type { Stores } from '@/store/types.ts';
+import { AccountsMadeHere, type AccountsMadeHereDependencies } from './accounts-made-here.ts';
 
 const rosterLog = logger.module('sync-engine');
 
-export interface UserRosterDependencies {
+export interface UserRosterDependencies extends AccountsMadeHereDependencies {
   remoteIdentity: Pick<RemoteIdentity, 'listUsers' | 'pushUser'>;
-  stores: Pick<Stores, 'users' | 'userRoleAssignments'>;
-  transactionOver: TransactionOver;
+  stores: Pick<Stores, 'users' | 'userRoleAssignments' | 'encounters'>;
 }
 
 /** The clinic's accounts lie on its server and on every device, so that people can sign in without a network. */
 export class UserRoster {
   private readonly deps: UserRosterDependencies;
+  private readonly accountsMadeHere: AccountsMadeHere;
 
   constructor(deps: UserRosterDependencies) {
     this.deps = deps;
+    this.accountsMadeHere = new AccountsMadeHere(deps);
   }
 
   /** The step of the sync cycle. It never fails: the records are worth syncing even without the accounts. */
@@ -57,6 +59,8 @@ export class UserRoster {
       if (isPulled) result.pulled += 1;
       if (user && shouldPushRosterUser(user, remote) && (await this.pushUser(user))) result.pushed += 1;
     }
+    // What an account learned that way is for all devices.
+    if (await this.accountsMadeHere.handOver(answer.users)) return this.reconcileUserRoster();
     return { ok: true, ...result, listedIds: new Set(answer.users.map(({ id }) => id)) };
   }
 
