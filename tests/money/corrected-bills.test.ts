@@ -288,6 +288,41 @@ it.each(
   },
 );
 
+const WAYS: readonly Close[] = [closeAlone, closeTogether];
+const SETTLED: readonly PaymentEntry[] = [{ amount: '100' }, { amount: '190', discountAmount: '10' }];
+const CHANGED = [
+  { price: '720', terms: {} },
+  { price: '450', terms: {} },
+  { price: '600', terms: { firstDueAt: '2026-04-05' } },
+];
+
+it.each(
+  WAYS.flatMap((close) =>
+    SETTLED.flatMap((payment) => CHANGED.map((change) => ({ close, payment, ...change }))),
+  ),
+)(
+  'asks for the same installments when a corrected visit is closed once more, paid $payment, corrected to R$ $price $terms: $close.name',
+  async ({ close, payment, price, terms }) => {
+    const readParts = async (...stories: readonly Story[]) => {
+      const { bills } = await tell(
+        enterTwo,
+        (desk) => close(desk, { ...LATER, billingType: 'installment', installmentsCount: 3 }),
+        (desk) => desk.pay('A', payment),
+        (desk) => desk.reopen('A'),
+        (desk) => desk.correct('A', { lines: { consulta: ['1', price] } }),
+        (desk) => close(desk, terms),
+        ...stories,
+      );
+      return bills.map(({ openParts }) => openParts);
+    };
+    const again = await readParts(
+      (desk) => desk.reopen('A'),
+      (desk) => close(desk, {}),
+    );
+    expect(again).toEqual(await readParts());
+  },
+);
+
 it.each<Partial<BatchCloseFinancialForm>>([{ collectionMode: 'receive_now' }, { settlementMode: 'auto' }])(
   'counts what is paid as an overdue batch is closed again as received on that day: %o',
   async (received) => {
