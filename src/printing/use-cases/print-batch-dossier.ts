@@ -85,7 +85,11 @@ export class BatchDossierPrinting {
       printedBy,
       otherVet: otherVets.find(isNonBlankText),
       encounterDetails: details
-        .map((detail, index) => ({ ...detail, encounter: visits[index] ?? detail.encounter }))
+        .map((detail, index) => ({
+          ...detail,
+          encounter: visits[index] ?? detail.encounter,
+          otherVet: otherVets[index],
+        }))
         .sort((a, b) => compareCodeUnits(a.encounter.encounterDate, b.encounter.encounterDate)),
       balance: account?.balance ?? null,
       company,

@@ -268,6 +268,7 @@ it('lets nobody sign as a veterinarian who is none, or is not the visit’s', as
   visits.push(await aBilledVisit({ responsibleUserId: 'user_gone' }));
   await printDossier();
   expect(readPaper()).not.toContain(vet);
+  expect(printedBeside('Veterinário')).toBe('Rui Braga — CRMV-SP 1');
 });
 
 it('marks a number as provisional only on the device that gave it, until the server has seen it', async () => {

@@ -19,6 +19,8 @@ export interface EncounterPrintDetail {
   items: readonly EncounterItem[];
   numberIsProvisional: boolean;
   preparedAttachments: readonly PreparedAttachment[];
+  /** Its veterinarian where it isn't who prints. */
+  otherVet?: string | undefined;
 }
 
 export interface BatchCloseDossierInput extends Omit<DocumentPeople, 'responsibleVet'> {

@@ -86,7 +86,7 @@ const ENCOUNTER_TITLES = {
 
 function buildEncounterDocument(dossier: Dossier, detail: EncounterPrintDetail): Markup {
   const { kmRate, emittedAt } = dossier;
-  const { encounter, items, preparedAttachments, numberIsProvisional } = detail;
+  const { encounter, items, preparedAttachments, numberIsProvisional, otherVet } = detail;
   const isLinked = hasAnimalLink(encounter);
   const title = printLabel(ENCOUNTER_TITLES, encounter.status);
   const facts = [
@@ -99,6 +99,7 @@ function buildEncounterDocument(dossier: Dossier, detail: EncounterPrintDetail):
     encounter,
     items,
     preparedAttachments,
+    otherVet,
     kmRate,
     documentMeta: { emittedAt, snapshotSource: 'persisted_encounter' },
   });
