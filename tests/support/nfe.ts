@@ -21,6 +21,8 @@ export interface Nfe {
   lines: readonly NfeLine[];
   freight?: number;
   discount?: number;
+  /** The tax that farms are spared. Not all suppliers take it off the total. */
+  sparedTax?: { amount: number; isTakenOff: boolean };
   /** Empty: all is due at once. */
   installments?: readonly { due: string; amount: number; number?: string }[];
   /** As the bills tell it. */
@@ -33,9 +35,10 @@ const SUPPLIER = { name: 'Campo Alto Distribuidora', cnpj: '12884310000157' };
 export function writeNfe(nfe: Nfe): string {
   const { number = '48213', issued = '2026-03-05T10:00:00-03:00', supplier = SUPPLIER } = nfe;
   const { accessKey = accessKeyOf(number), freight = 0, discount = 0, installments = [] } = nfe;
-  const { billDiscount = 0 } = nfe;
+  const { billDiscount = 0, sparedTax } = nfe;
   const products = nfe.lines.reduce((sum, { quantity, unitCost }) => sum + quantity * unitCost, 0);
-  const total = (products + freight - discount).toFixed(2);
+  const spared = sparedTax?.amount ?? 0;
+  const total = (products + freight - discount - (sparedTax?.isTakenOff ? spared : 0)).toFixed(2);
   const bills = installments.map(
     ({ due, amount, number: label }, place) =>
       `<dup><nDup>${label ?? String(place + 1).padStart(3, '0')}</nDup><dVenc>${due}</dVenc><vDup>${amount.toFixed(2)}</vDup></dup>`,
@@ -45,7 +48,7 @@ export function writeNfe(nfe: Nfe): string {
 <ide><nNF>${number}</nNF><dhEmi>${issued}</dhEmi></ide>
 <emit><CNPJ>${supplier.cnpj}</CNPJ><xNome>${supplier.name}</xNome><enderEmit><xMun>Campinas</xMun><UF>SP</UF></enderEmit></emit>
 ${nfe.lines.map(writeLine).join('\n')}
-<total><ICMSTot><vFrete>${freight}</vFrete><vDesc>${discount}</vDesc><vNF>${total}</vNF></ICMSTot></total>
+<total><ICMSTot><vICMSDeson>${spared}</vICMSDeson><vFrete>${freight}</vFrete><vDesc>${discount}</vDesc><vNF>${total}</vNF></ICMSTot></total>
 ${bills.length > 0 ? `<cobr><fat><vDesc>${billDiscount}</vDesc></fat>${bills.join('')}</cobr>` : ''}
 </infNFe></NFe></nfeProc>`;
 }

@@ -156,7 +156,7 @@ function sumProducts(lines: readonly PurchaseDocumentItem[]): number {
 function readTotals(invoice: XmlElement, lines: readonly PurchaseDocumentItem[]): PurchaseTotals {
   const totals = findElement(findElement(invoice, 'total'), 'ICMSTot');
   const read = (name: string) => readNumber(totals, name);
-  return {
+  const told = {
     productsAmount: sumProducts(lines),
     freightAmount: read('vFrete'),
     discountAmount: read('vDesc'),
@@ -165,6 +165,13 @@ function readTotals(invoice: XmlElement, lines: readonly PurchaseDocumentItem[])
     taxAmount: roundTo(read('vIPI') + read('vII') + read('vST'), 2),
     totalAmount: read('vNF'),
   };
+  // Goods for farms are priced with a tax that suppliers take off the total: a vaccine that cost R$ 82 came in at R$ 100.
+  const spared = read('vICMSDeson');
+  const { freightAmount, otherAmount, insuranceAmount, taxAmount } = told;
+  const charges = [freightAmount, otherAmount, insuranceAmount, taxAmount];
+  const owed = sumMoney([told.productsAmount, ...charges, -told.discountAmount, -spared]);
+  if (owed !== told.totalAmount) return told;
+  return { ...told, discountAmount: sumMoney([told.discountAmount, spared]) };
 }
 
 function readLine(det: XmlElement, place: number, accessKey: string, issued: string) {

@@ -74,6 +74,17 @@ it('owes what the bills ask for, and counts a discount of theirs in the costs', 
   expect(await analyze(240)).toMatchObject({ totals: { discountAmount: 0, totalAmount: 240 } });
 });
 
+it('counts a tax that farms are spared in the costs, where the supplier takes it off the total', async () => {
+  const clinic = await openTestClinic();
+  const analyze = (isTakenOff: boolean) =>
+    analyzeNfe(clinic, { lines: [BOX], freight: 12, sparedTax: { amount: 36, isTakenOff } });
+  expect(await analyze(true)).toMatchObject({ totals: { totalAmount: 216 }, items: [{ realUnitCost: 9 }] });
+  expect(await analyze(false)).toMatchObject({
+    totals: { totalAmount: 252 },
+    items: [{ realUnitCost: 10.5 }],
+  });
+});
+
 it('proposes a price for what a new product is sold at, though its first box was given', async () => {
   const line = await analyzeLine({ ...BOX, cfop: '5910' });
   if (!line) throw new Error('The invoice has no line.');
