@@ -80,15 +80,6 @@ export function joinRosterUser(remote: RemoteRosterUser, local: User, now: strin
   return { ...joined, unsentFields, updatedAt: isLater ? local.updatedAt : justAfter(joined) };
 }
 
-/**
- * An account made here earlier gives up its login to the person's new one: the sign-in would pick either of the two. Its
- * `updatedAt` stays, or the next sync would deactivate that person on every device of the clinic.
- */
-export function retireAccount(account: User): User {
-  const deactivatedAt = account.deactivatedAt ?? new Date().toISOString();
-  return { ...account, isActive: false, deactivatedAt, loginNormalized: account.id };
-}
-
 export function toRemoteUserPayload(local: User): RemoteUserUpsert {
   const { id, fullName, login, role, primaryRoleCode, crmvUf, crmvNumber, mustChangePassword, signature } =
     local;

@@ -2,7 +2,6 @@ import type { Stores, TransactionRunner } from '@/store/types.ts';
 import type { RemoteSignIn } from '../model/identity-api.ts';
 import { toOfflineUser, toTotpFields } from '../model/server-account.ts';
 import { CLEARED_TOTP_FIELDS, type User } from '../model/user.ts';
-import { retireAccount } from '../model/user-roster.ts';
 import type { AccountRecords } from './account-records.ts';
 import { newPasswordFields } from './passwords.ts';
 
@@ -58,9 +57,18 @@ export class OfflineAccounts {
     await users.saveMany(accounts.map((account) => ({ ...account, passwordHash: '', passwordSalt: '' })));
   }
 
+  /**
+   * An account made here earlier gives up its login: the sign-in would pick either of the two. Its `updatedAt`
+   * stays, or the next sync would deactivate that person on every device of the clinic.
+   */
   private async retireNamesakes(user: User): Promise<void> {
     const { users } = this.deps;
     const namesakes = await users.listByLoginNormalized(user.loginNormalized);
-    await users.saveMany(namesakes.filter(({ id }) => id !== user.id).map(retireAccount));
+    const deactivatedAt = new Date().toISOString();
+    await users.saveMany(
+      namesakes
+        .filter(({ id }) => id !== user.id)
+        .map((namesake) => ({ ...namesake, isActive: false, deactivatedAt, loginNormalized: namesake.id })),
+    );
   }
 }

@@ -41,6 +41,7 @@ it('leaves people their visits, registration and signature when the clinic gets 
   const waiting = (await stores.outbox.listPending()).map(({ aggregateId }) => aggregateId);
   expect(waiting.sort()).toEqual(['first', 'his']);
 
+  expect(await stores.users.count()).toBe(2);
   // Taken away later, the signature doesn't come back from the account that she had.
   await userAccounts.updateManagedUser({ userId: ana?.id ?? '', signature: null });
   await surroundings.reconcileUserRoster();

@@ -2,7 +2,6 @@ import { isListedEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { RemoteRosterUser } from '@/identity/model/identity-api.ts';
 import { changeUser } from '@/identity/model/managed-user.ts';
 import { normalizeLogin, type User } from '@/identity/model/user.ts';
-import { retireAccount } from '@/identity/model/user-roster.ts';
 import type { RecordWriters, Stores, TransactionOver } from '@/store/types.ts';
 
 export interface AccountsMadeHereDependencies {
@@ -31,24 +30,22 @@ export class AccountsMadeHere {
     for (const { id, login } of await this.deps.stores.users.list()) {
       const presentId = listedIds.has(id) ? undefined : idByLogin.get(normalizeLogin(login));
       if (presentId === undefined) continue;
-      if (await this.handOverProfession(id, presentId)) hasNews = true;
       await this.handOverVisits(id, presentId);
+      if (await this.replace(id, presentId)) hasNews = true;
     }
     return hasNews;
   }
 
-  private handOverProfession(formerId: string, presentId: string): Promise<boolean> {
+  /** Listed beside the present account, the former one would be given the rights that were meant for the person. */
+  private replace(formerId: string, presentId: string): Promise<boolean> {
     const { stores, transactionOver } = this.deps;
     return transactionOver('users').run(async () => {
       const former = await stores.users.getById(formerId);
       const present = await stores.users.getById(presentId);
       if (!former || !present) return false;
       const learned = learnFrom(former, present);
-      // What the person removes later must not come back from here.
-      const emptied = { crmv: '', crmvUf: null, crmvNumber: null, signature: null };
-      if (former.isActive || former.crmv || former.signature)
-        await stores.users.upsert({ ...retireAccount(former), ...emptied });
       if (learned) await stores.users.upsert(learned);
+      await stores.users.remove(formerId);
       return learned !== undefined;
     });
   }
