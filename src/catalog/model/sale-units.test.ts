@@ -80,6 +80,12 @@ it.each([
 });
 
 it('takes whole pieces for a box whose factor can only be written nearly', () => {
-  const factors = [0.33, 0.083, 0.0833, 0.083333, 0.0278, 0.033, 0.0333, 0.0167, 0.0166, 0.016, 0.4, 1, 50];
-  expect(factors.map(stockUnitsPerSale)).toEqual([3, 12, 12, 12, 36, 30, 30, 60, 60, 62.5, 2.5, 1, 0.02]);
+  const factors = [0.33, 0.17, 0.083, 0.0833, 0.083333, 0.0278, 0.033, 0.0333, 0.0167, 0.0166, 0.0083];
+  expect(factors.map(stockUnitsPerSale)).toEqual([3, 6, 12, 12, 12, 36, 30, 30, 60, 60, 120]);
+});
+
+it('takes what a bag holds that is no whole number', () => {
+  const factors = [0.09901, 0.099, 0.08, 0.016, 0.4, 1, 50];
+  const taken = factors.map((factor) => Number(stockUnitsPerSale(factor).toFixed(2)));
+  expect(taken).toEqual([10.1, 10.1, 12.5, 62.5, 2.5, 1, 0.02]);
 });

@@ -88,13 +88,17 @@ export function stockUnitLabel(product: Pick<Product, 'stockUnit' | 'unit'>): st
 
 /**
  * What one sale takes from the shelf. The factor of a box of twelve can only be written nearly, as 0,083: taken at its
- * word, each box would take a bit of the next bottle along. Two digits, rounded or cut off, tell that a pack holds 3 (0,33)
- * and a bottle 30 mL (0,033).
+ * word, each box would take a bit of the next bottle along. A whole number is meant where its share, rounded or cut off,
+ * is written so: 0,17 is a box of six, but 0,099 no bag of ten kilos. It is one of 10,1 kg.
  */
 export function stockUnitsPerSale(conversionFactorToBase: number): number {
   const quantity = 1 / conversionFactorToBase;
   const whole = Math.round(quantity);
-  return Math.abs(quantity - whole) < Math.min(0.5, whole / 98) ? whole : quantity;
+  const scale = 10 ** (String(conversionFactorToBase).split('.')[1]?.length ?? 0);
+  const written = Math.round(conversionFactorToBase * scale);
+  const isWhole = [Math.round(scale / whole), Math.floor(scale / whole)].includes(written);
+  // 0,08 is a bag of 12,5 kg.
+  return isWhole && Math.abs(quantity - whole) < 0.5 ? whole : quantity;
 }
 
 const stockShare = new Intl.NumberFormat('pt-BR', { maximumFractionDigits: 4 });
