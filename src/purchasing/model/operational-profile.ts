@@ -65,7 +65,9 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
   const isGuessed =
     told === undefined &&
     others.length === 0 &&
-    (isLoosePart || costsOtherwise(item.xmlUnitCost, conversionFactor, product));
+    (isLoosePart ||
+      tellsOther(purchaseUnit, conversionFactor) ||
+      costsOtherwise(item.xmlUnitCost, conversionFactor, product));
   const isUnlikely =
     isGuessed ||
     ((counted === undefined
@@ -89,6 +91,12 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
       isUnlikely,
     isUnlikely,
   };
+}
+
+/** Where a clinic knows boxes of a hundred syringes, two "CX50" came in as 200. */
+function tellsOther(purchaseUnit: string, conversionFactor: number): boolean {
+  const [told] = /\d+/.exec(purchaseUnit) ?? [];
+  return told !== undefined && conversionFactor > 1 && Number(told) !== conversionFactor;
 }
 
 /**

@@ -388,6 +388,22 @@ it.each([
   expect(items).toMatchObject([{ quantityStock, conversionFactorValidationStatus: asked }]);
 });
 
+it.each([
+  ['CX50', 'PENDENTE_CONFIRMACAO'],
+  ['CX100', 'VALIDADO'],
+  ['PCT', 'VALIDADO'],
+])(
+  'asks how many syringes a "%s" holds, or not, where the clinic knows boxes of a hundred',
+  async (unit, asked) => {
+    const clinic = await openTestClinic();
+    const boxes = { purchaseUnit: 'CX', conversionFactor: 100, lastCost: 0.6 };
+    await clinic.products.upsert(aProduct({ name: 'Seringa', ean: PIECE, ...boxes }));
+    const line = { name: 'SERINGA', ean: PIECE, unit, quantity: 2, unitCost: 40 };
+    const { items } = await analyzeNfe(clinic, { lines: [line] });
+    expect(items).toMatchObject([{ conversionFactor: 100, conversionFactorValidationStatus: asked }]);
+  },
+);
+
 const BOTTLES = { name: 'Flunixina frasco 10 ml', code: 'F10', unit: 'FR', quantity: 10, unitCost: 20 };
 
 it.each([
