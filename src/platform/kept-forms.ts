@@ -47,6 +47,16 @@ export async function listKeptForms(prefix = PREFIX): Promise<string[]> {
   return listPersistentKeys(prefix);
 }
 
+/** For somebody who goes on under another account. */
+export async function handOverForms(formerUserId: string, userId: string): Promise<void> {
+  for (const key of await listKeptForms()) {
+    const text = readPersistentString(key);
+    if (text === null || !key.includes(`:${formerUserId}:`)) continue;
+    keepForm(key.replace(`:${formerUserId}:`, `:${userId}:`), text);
+    forgetForm(key);
+  }
+}
+
 export async function removeKeptForms(): Promise<void> {
   for (const key of await listKeptForms()) forgetForm(key);
 }

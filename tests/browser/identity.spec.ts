@@ -10,6 +10,7 @@ import {
   synchronize,
 } from './clinic-devices.ts';
 import { button } from './page-parts.ts';
+import { beginVisit } from './visit-steps.ts';
 
 /** Each sign-in takes a password, whose derivation keeps a busy machine for seconds. */
 const expect = expectSoon.configure({ timeout: 20_000 });
@@ -57,6 +58,35 @@ test('an empty installation gets its first master, and whoever guesses is locked
   await page.clock.setFixedTime(Date.now() + 6 * 60_000);
   await page.getByLabel('Senha', { exact: true }).press('Enter');
   await expectSignedIn(page);
+});
+
+test('whoever began on this device alone goes on where they were with an account on the server', async ({
+  browser,
+}) => {
+  const page = await openDevice(browser);
+  const login = `eva.${randomUUID().slice(0, 8)}@haras.com.br`;
+  await button(page, 'Criar usuário master somente local').click();
+  await page.getByLabel('Nome completo').fill('Eva Nunes');
+  await page.getByLabel('E-mail').fill(login);
+  await page.getByLabel('Senha').fill(PASSWORD);
+  await page.getByLabel('Número CRMV').fill('4411');
+  await page.keyboard.press('Enter');
+  await expectSignedIn(page);
+  await beginVisit(page);
+  await page.getByLabel('S — Anamnese').fill('Cólica desde ontem, não com');
+  await signOut(page);
+
+  await button(page, 'Criar nova conta').click();
+  await page.getByLabel('Código da nova conta/cliente').fill(login);
+  await page.getByLabel('Nome da clínica/cliente').fill('Nunes Equinos');
+  await page.getByLabel('Responsável master').fill('Eva Nunes');
+  await page.getByLabel('E-mail do master').fill(login);
+  await page.getByLabel('Senha do master').fill(PASSWORD);
+  await page.keyboard.press('Enter');
+  await expectSignedIn(page);
+  await button(page, 'Abrir módulo Atendimentos').click();
+  await expect(page.getByLabel('S — Anamnese')).toHaveValue('Cólica desde ontem, não com');
+  await expect(page.getByLabel('Veterinário responsável')).toContainText('Eva Nunes — CRMV-SP 4411');
 });
 
 test('two-step verification guards an account on its own device and on the next', async ({

@@ -2,6 +2,7 @@ import { isListedEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { RemoteRosterUser } from '@/identity/model/identity-api.ts';
 import { changeUser } from '@/identity/model/managed-user.ts';
 import { normalizeLogin, type User } from '@/identity/model/user.ts';
+import { handOverForms } from '@/platform/kept-forms.ts';
 import type { RecordWriters, Stores, TransactionOver } from '@/store/types.ts';
 
 export interface AccountsMadeHereDependencies {
@@ -31,6 +32,7 @@ export class AccountsMadeHere {
       const presentId = listedIds.has(id) ? undefined : idByLogin.get(normalizeLogin(login));
       if (presentId === undefined) continue;
       await this.handOverVisits(id, presentId);
+      await handOverForms(id, presentId);
       if (await this.replace(id, presentId)) hasNews = true;
     }
     return hasNews;
