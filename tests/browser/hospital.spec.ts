@@ -98,6 +98,17 @@ async function openWithTwoTaps(page: Page): Promise<void> {
     .click({ force: true });
 }
 
+/** A low window does for a long board. */
+async function openFromFarDown(page: Page): Promise<void> {
+  await page.setViewportSize({ ...PHONE, height: 300 });
+  await button(page, /^Estrela/).evaluate((row) => row.scrollIntoView());
+  await press(page, /^Estrela/);
+  await expect(page.getByRole('heading', { name: /^Estrela/ })).toBeVisible();
+  // From its top: whose doses these are has to be in sight.
+  expect(await page.locator('#erp-main-content').evaluate(({ scrollTop }) => scrollTop)).toBe(0);
+  await page.setViewportSize(PHONE);
+}
+
 async function leaveEditForAnotherPatient(page: Page): Promise<void> {
   await press(page, `Editar ${FLUNIXIN}`);
   const dose = page.getByLabel('Dose', { exact: true });
@@ -153,7 +164,7 @@ test('two phones look after one mare, one of them without a network, and its vis
   const night = await openPhone(browser);
   await signIn(night, login);
   await openHospital(night);
-  await press(night, /^Estrela/);
+  await openFromFarDown(night);
   await leaveEditForAnotherPatient(night);
 
   await stable.context().setOffline(true);

@@ -2,6 +2,8 @@ import { SlidersHorizontal } from 'lucide-react';
 import { memo, useCallback, useState } from 'react';
 import { CodeSelect } from '@/app/fields/code-select.tsx';
 import { OptionSelect } from '@/app/fields/option-select.tsx';
+import { scrollContentToTop } from '@/app/navigation.ts';
+import { useHasRoomForBoth } from '@/app/window-width.ts';
 import {
   hospitalizationStatusLabel,
   isActiveHospitalization,
@@ -28,12 +30,15 @@ import type { HospitalState } from './use-hospital-state.ts';
 /** Every stay in four lines: who and where, whose, what comes next, how it stands. */
 export function StayBoard({ screen }: { screen: HospitalState }) {
   const { filtered, shown, now, select, setIsOpened } = screen;
+  const hasRoomForBoth = useHasRoomForBoth();
   const open = useCallback(
     (id: string) => {
       select(id);
       setIsOpened(true);
+      // From the foot of the board, its doses would show without the patient's name.
+      if (!hasRoomForBoth) scrollContentToTop();
     },
-    [select, setIsOpened],
+    [select, setIsOpened, hasRoomForBoth],
   );
   return (
     <Section
