@@ -138,10 +138,14 @@ export class GoodsMonth {
     const gloves = analyzed.items.findIndex(({ productId }) => productId === 'luva');
     const isOpened = gloves >= 0 && random.chance(0.5);
     if (isOpened) this.glovesInBox = BOX_OF_GLOVES;
+    // Asked about a box whose price surprises, somebody who has not opened it says that it is as proposed.
+    const confirmed = analyzed.items.map((item) => ({
+      ...item,
+      resolutionStatus: 'VINCULO_MANUAL' as const,
+    }));
     const items = isOpened
-      ? editPurchaseItems(analyzed.items, gloves, { conversionFactor: String(BOX_OF_GLOVES) })
-      : // Asked about a dear box, somebody who has not opened it says that one is one.
-        analyzed.items.map((item) => ({ ...item, resolutionStatus: 'VINCULO_MANUAL' as const }));
+      ? editPurchaseItems(confirmed, gloves, { conversionFactor: String(BOX_OF_GLOVES) })
+      : confirmed;
     const pieces = { seringa: BOX_OF_SYRINGES, luva: this.glovesInBox, vacina: 1 };
     const deliveries = lines.flatMap(({ name, quantity, unitCost, lots }, place): Delivery[] => {
       const amount = quantity * unitCost * (products > 0 ? 1 + freight / products : 1);

@@ -70,10 +70,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
       costsOtherwise(item.xmlUnitCost, conversionFactor, product));
   const isUnlikely =
     isGuessed ||
-    ((counted === undefined
-      ? isTypedFromPaper(item) || isPiece(purchaseUnit) || told === undefined
-      : coversCost(product)) &&
-      costsAsOne(item.xmlUnitCost, conversionFactor, product)) ||
+    costsAsOne(item.xmlUnitCost, conversionFactor, product) ||
     isOfBox(item, conversionFactor, product);
   return {
     purchaseUnit,
@@ -110,9 +107,9 @@ export function costsOtherwise(cost: number, conversionFactor: number, product: 
 
 /**
  * Whoever picks a vaccine that was bought by the box finds "CX" filled in: 25 doses, typed at the price of one, came in as
- * 625. A supplier's "UN" may be a vial of ten as well as a single one of their box, and so may a unit that nobody knows: ten
- * "DS" of a vaccine came in as a hundred doses. A box that is only cheap costs more than one of its pieces, and a free one
- * nothing.
+ * 625. A supplier's "UN" may be a vial of ten as well as a single one of their box, and so may a unit that nobody knows, or a
+ * "CX" with one bottle in it: ten came in as a hundred and twenty. A box that is only cheap costs more than one of its pieces,
+ * and a free one nothing.
  */
 function costsAsOne(cost: number, conversionFactor: number, product: Product): boolean {
   const isBoxTooCheap = cost < 3 * likelyUnitCost(product);
@@ -120,24 +117,14 @@ function costsAsOne(cost: number, conversionFactor: number, product: Product): b
 }
 
 /**
- * Whether the known cost can be that of what the clinic sells. It sells boxes of needles for R$ 35 each: two came in as the 200
- * pieces that their invoice tells. Sold for R$ 0,90, the needles are counted, and it was their cost that was mistyped.
- */
-function coversCost(product: Product): boolean {
-  return priceOf(product) >= likelyUnitCost(product);
-}
-
-/**
  * Half its price, where nobody has typed yet what a product costs: a box of a hundred syringes of R$ 1,50 came in as one of them,
- * and R$ 62,40 was proposed for each.
+ * and R$ 62,40 was proposed for each. So it did where the cost of a box had been typed for one.
  */
 function likelyUnitCost(product: Product): number {
   const known = getProductUnitCost(product);
-  return known > UNKNOWN_COST ? known : priceOf(product) / 2;
-}
-
-function priceOf(product: Product): number {
-  return dearestUnitPrice(normalizeProductSaleUnits(product));
+  const price = dearestUnitPrice(normalizeProductSaleUnits(product));
+  const isOfBox = price > 0 && known >= 3 * price;
+  return known > UNKNOWN_COST && !isOfBox ? known : price / 2;
 }
 
 /** Ten free doses came in as ten boxes of 25: by its barcode one is a piece of the box, and can't hold as many. */

@@ -57,8 +57,9 @@ async function openShelf(known?: Partial<Product>) {
       if (!reopened.success) throw new Error(reopened.message);
       return receive(reopened.document, factor);
     },
-    writeInCatalog: async (factor: string) => {
-      const edited = typeInto(await clinic.products.getById(productId), { conversionFactor: factor });
+    writeInCatalog: async (factor: string, salePrice: string) => {
+      const changes = { conversionFactor: factor, salePrice };
+      const edited = typeInto(await clinic.products.getById(productId), changes);
       await clinic.catalogUseCases.saveProduct.execute({ edited, products: [], user: BUYER });
     },
     deliver: async ({ factor, ...line }: Delivery) => {
@@ -231,9 +232,9 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     { ean: PIECE, purchaseUnit: 'CX', conversionFactor: 12 },
     [
       { ...pieces(10, PIECE), unit: 'FR' },
-      { ...pieces(1, PIECE), unit: 'CX' },
+      { ...pieces(1, PIECE), unit: 'CX', unitCost: 72 },
       { ...pieces(10, PIECE), unit: 'Frasco' },
-      { ...pieces(1, PIECE), unit: 'Caixa' },
+      { ...pieces(1, PIECE), unit: 'Caixa', unitCost: 72 },
     ],
     [10, 22, 32, 44],
   ],
@@ -335,7 +336,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
 
 it.each<[string, (shelf: Awaited<ReturnType<typeof openShelf>>) => Promise<unknown>, number]>([
   ['in the reopened invoice', ({ correct }) => correct('100'), 400],
-  ['in the catalog', ({ writeInCatalog }) => writeInCatalog('100'), 202],
+  ['in the catalog', ({ writeInCatalog }) => writeInCatalog('100', '0,10'), 202],
   ['in the next delivery', ({ deliver }) => deliver({ ...CARTON, factor: '100' }), 402],
 ])('counts on by a factor that was corrected %s', async (_where, correct, expected) => {
   const shelf = await openShelf();
@@ -377,6 +378,12 @@ it.each([
   ['each box for R$ 35, by boxes that are not counted', { salePrice: 35 }, 2, 'VALIDADO'],
   ['each needle, and told the cost of a box', { realCost: 18, salePrice: 0.9 }, 200, 'VALIDADO'],
   ['each needle, and told no cost', { salePrice: 0.9 }, 200, 'VALIDADO'],
+  [
+    'each needle, and told the cost of a box, by boxes that are not counted',
+    { realCost: 18, salePrice: 0.9 },
+    2,
+    'PENDENTE_CONFIRMACAO',
+  ],
   ['each needle, by boxes that are not counted', { salePrice: 0.9 }, 2, 'PENDENTE_CONFIRMACAO'],
 ])('asks how many a box of needles brings, or not: a clinic sells %s', async (...story) => {
   const [_case, known, quantityStock, asked] = story;
@@ -462,7 +469,7 @@ it('proposes no box for a bottle that costs a third of the known ones, whoever l
   expect(proposed).toEqual(['', '12']);
 });
 
-it.each(['UN', 'DS'])('proposes no box for a "%s" that costs as much as one dose', async (unit) => {
+it.each(['UN', 'DS', 'CX'])('proposes no box for a "%s" that costs as much as one dose', async (unit) => {
   const clinic = await openTestClinic();
   const counted = { purchaseUnit: 'CX', stockUnit: 'DOSE', conversionFactor: 25, lastCost: 10 };
   const vaccine = aProduct({ name: 'Vacina antirrábica', ean: PIECE, ...counted });
