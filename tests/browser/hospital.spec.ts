@@ -173,9 +173,10 @@ test('two phones look after one mare, one of them without a network, and its vis
   // Who is there, not the vet in charge.
   await expect(stable.getByLabel('Registrado por')).toHaveValue('Ana Prado');
   await stable.getByLabel('Temperatura °C').fill('38,4');
-  // Called to another patient meanwhile.
+  // Called to another patient meanwhile, and the phone dies.
   await press(stable, 'Voltar ao mural');
   await press(stable, /^Estrela/);
+  await stable.reload();
   await press(stable, 'Salvar sinais e concluir tarefa');
   await expect(stable.getByText('Sinais vitais registrados e tarefa concluída.')).toBeVisible();
   await completeDose(stable);

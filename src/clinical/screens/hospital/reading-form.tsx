@@ -16,6 +16,9 @@ interface ReadingFormProps {
   onUnlink: () => void;
 }
 
+/** Among the drafts of a stay. */
+export const SIGNS_TASK = 'signsTask';
+
 const SMALL_NUMBERS = ['temperatureC', 'heartRateBpm', 'respiratoryRateRpm'] as const;
 
 const FURTHER_SIGNS = [
@@ -36,6 +39,14 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
     name: 'reading',
     createForm: () => createReadingForm(),
   });
+
+  const { hasChanges } = form;
+
+  // Half-typed signs come back with their task: saved without it, they would be taken again.
+  useEffect(
+    () => screen.drafts.keep(stay.id, SIGNS_TASK, hasChanges && linkedTaskId ? { linkedTaskId } : null),
+    [screen.drafts, stay.id, hasChanges, linkedTaskId],
+  );
 
   const proposeReader = useEffectEvent(() => {
     if (form.form.recordedBy.trim()) return;

@@ -7,12 +7,12 @@ import { useHasRoomForBoth, useIsPhone } from '@/app/window-width.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
-import { firstNonBlankText } from '@/lib/values.ts';
+import { asPlainObject, firstNonBlankText } from '@/lib/values.ts';
 import { Button, IconButton } from '@/ui/index.ts';
 import { DischargeForm } from './discharge-form.tsx';
 import { DueTasks } from './due-tasks.tsx';
 import { NoteForm } from './note-form.tsx';
-import { ReadingForm } from './reading-form.tsx';
+import { ReadingForm, SIGNS_TASK } from './reading-form.tsx';
 import { StayAlerts } from './stay-alerts.tsx';
 import { StayCharges } from './stay-charges.tsx';
 import { editName, TaskForm } from './task-form.tsx';
@@ -37,15 +37,10 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
   const form = useRef<HTMLElement>(null);
   const settlingClass = useSettling(stay.revisionNumber);
 
-  /** The task that half-typed signs were for: saved without it, they would be taken again. */
+  /** The task that half-typed signs were for. */
   function findSignsTask() {
-    const taskId = screen.drafts.read(stay.id, 'reading') && screen.signsTasks.get(stay.id);
+    const { linkedTaskId: taskId } = asPlainObject(screen.drafts.read(stay.id, SIGNS_TASK));
     return stay.treatmentTasks.find(({ id, status }) => id === taskId && status === 'scheduled')?.id;
-  }
-
-  function linkSigns(taskId = '') {
-    screen.signsTasks.set(stay.id, taskId);
-    setLinkedTaskId(taskId || undefined);
   }
 
   function carryOut(task: TreatmentTask) {
@@ -58,7 +53,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
     }
     if (task.type !== 'vitals') return screen.completeTask(stay, task.id);
     screen.select(stay.id);
-    linkSigns(task.id);
+    setLinkedTaskId(task.id);
     signs.current?.scrollIntoView({ block: 'start' });
     return undefined;
   }
@@ -99,7 +94,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
               screen={screen}
               stay={stay}
               linkedTaskId={linkedTaskId}
-              onUnlink={() => linkSigns()}
+              onUnlink={() => setLinkedTaskId(undefined)}
             />
           </section>
           <NoteForm screen={screen} stay={stay} />

@@ -65,7 +65,6 @@ export function useHospitalState() {
   const [isManaging, setIsManaging] = useState(false);
   // Whoever types has chosen the stay: a newer admission must not take its place.
   const [drafts] = useState(() => new RecordDrafts(setSelectedId));
-  const [signsTasks] = useState(() => new Map<string, string>());
   const [restored, setRestored] = useState(0);
 
   useEffect(() => {
@@ -134,8 +133,6 @@ export function useHospitalState() {
     isOpened,
     setIsOpened,
     drafts,
-    /** By stay, the task whose signs are being taken: whoever looks at another patient comes back to it. */
-    signsTasks,
     restored,
     handleRestored([id]: readonly string[]) {
       setRestored(restored + 1);
