@@ -2,6 +2,7 @@ import { isListedEncounter } from '@/encounters/domain/model/encounter.ts';
 import type { RemoteRosterUser } from '@/identity/model/identity-api.ts';
 import { changeUser } from '@/identity/model/managed-user.ts';
 import { normalizeLogin, type User } from '@/identity/model/user.ts';
+import { findsWords, foldSearchText } from '@/lib/search-text.ts';
 import { handOverForms } from '@/platform/kept-forms.ts';
 import type { RecordWriters, Stores, TransactionOver } from '@/store/types.ts';
 
@@ -26,14 +27,14 @@ export class AccountsMadeHere {
   /** Gives whether an account that the clinic knows learned something new of its person. */
   async handOver(listed: readonly RemoteRosterUser[]): Promise<boolean> {
     const listedIds = new Set(listed.map(({ id }) => id));
-    const idByLogin = new Map(listed.map(({ id, login }) => [normalizeLogin(login), id]));
+    const byLogin = new Map(listed.map((account) => [normalizeLogin(account.login), account]));
     let hasNews = false;
-    for (const { id, login } of await this.deps.stores.users.list()) {
-      const presentId = listedIds.has(id) ? undefined : idByLogin.get(normalizeLogin(login));
-      if (presentId === undefined) continue;
-      await this.handOverVisits(id, presentId);
-      await handOverForms(id, presentId);
-      if (await this.replace(id, presentId)) hasNews = true;
+    for (const former of await this.deps.stores.users.list()) {
+      const present = listedIds.has(former.id) ? undefined : byLogin.get(normalizeLogin(former.login));
+      if (!present || !isSamePerson(former, present)) continue;
+      await this.handOverVisits(former.id, present.id);
+      await handOverForms(former.id, present.id);
+      if (await this.replace(former.id, present.id)) hasNews = true;
     }
     return hasNews;
   }
@@ -65,6 +66,13 @@ export class AccountsMadeHere {
       });
     }
   }
+}
+
+/** A locum's login goes to the next one, who would sign as the one before. A master has proved it with the password. */
+function isSamePerson(former: User, present: RemoteRosterUser): boolean {
+  const isNamedIn = (a: string, b: string) => findsWords(a)(foldSearchText(b));
+  const [name, presentName] = [former.fullName, present.fullName];
+  return former.role === 'master' || isNamedIn(name, presentName) || isNamedIn(presentName, name);
 }
 
 function learnFrom(former: User, present: User): User | undefined {
