@@ -127,9 +127,12 @@ function likelyUnitCost(product: Product): number {
   return known > UNKNOWN_COST && !isOfBox ? known : price / 2;
 }
 
-/** Ten free doses came in as ten boxes of 25: by its barcode one is a piece of the box, and can't hold as many. */
-function isOfBox({ ean }: PurchaseDocumentItem, conversionFactor: number, { packagings }: Product): boolean {
-  const code = normalizeGtin(ean);
+/**
+ * Ten free doses came in as ten boxes of 25: by its barcode one is a piece of the box, and can't hold as many. Beside boxes on
+ * paper that code only stands because their product bears it.
+ */
+function isOfBox(item: PurchaseDocumentItem, conversionFactor: number, { packagings }: Product): boolean {
+  const code = isTypedFromPaper(item) ? '' : normalizeGtin(item.ean);
   return packagings.some(
     ({ gtin, gtinTributary, conversionFactorToBase }) =>
       conversionFactor > 1 &&

@@ -363,7 +363,9 @@ it.each([
   async (_case, unitCost, asked) => {
     const clinic = await openTestClinic();
     const counted = { purchaseUnit: 'CX', stockUnit: 'DOSE', conversionFactor: 25, lastCost: 13 };
-    await clinic.products.upsert(aProduct({ name: 'Vacina', ean: PIECE, ...counted }));
+    const box = { id: 'p', packagingUnit: 'CX', conversionFactorToBase: 25, gtin: BOX, gtinTributary: PIECE };
+    const { packagings } = normalizeProduct({ packagings: [box] });
+    await clinic.products.upsert(aProduct({ name: 'Vacina', ean: PIECE, ...counted, packagings }));
     const line = { description: 'Vacina', ean: PIECE, purchaseUnit: 'CX', quantity: '25', unitCost };
     const prepared = await clinic.importacaoXmlUseCases.prepareManualEntry.execute(typeEntry([line]));
     expect(prepared).toMatchObject({
