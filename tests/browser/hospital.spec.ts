@@ -201,11 +201,14 @@ test('two phones look after one mare, one of them without a network, and its vis
   expect(new Set(bill.map(({ record }) => record['id'])).size).toBe(1);
   expect(bill.at(-1)?.record).toMatchObject({ encounterId: 'visit', quantity: 1, totalPrice: 48 });
 
+  await press(stable, 'Registrar tarefa');
+  await expect(stable.getByRole('button', { name: /^Preencher sinais/ })).toHaveCount(2);
   await stable.getByLabel('Resumo de alta').fill('Alta clínica.');
   await press(stable, 'Registrar alta');
   await stable.getByRole('dialog').getByLabel('Senha').fill(PASSWORD);
   await stable.keyboard.press('Enter');
   await expect(stable.getByText(/^Alta registrada; baia marcada para higienização\./)).toBeVisible();
+  await expect(stable.getByText('Nenhuma tarefa pendente nas próximas 24 horas.')).toBeVisible();
   await synchronize(stable);
   await synchronize(night);
   await press(night, 'Voltar ao mural');

@@ -1,4 +1,4 @@
-import { taskStatusIn } from '@/clinical/model/hospitalization.ts';
+import { isActiveHospitalization, taskStatusIn } from '@/clinical/model/hospitalization.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { showTime } from '@/clinical/model/shown-dates.ts';
 import {
@@ -28,7 +28,8 @@ const HOUR_MS = 3_600_000;
 /** What is open for the next 24 hours, with all that is overdue. */
 export function DueTasks({ screen, stay, linkedTaskId, settlingClass, onCarryOut }: TasksProps) {
   const { now } = screen;
-  const due = listTasksDueWithin(stay, now);
+  // Back the next day, an animal has two records: the doses of the ended one, which still are in its plan, are not due.
+  const due = isActiveHospitalization(stay) ? listTasksDueWithin(stay, now) : [];
   return (
     <section>
       <h3>Mapa de execução (próximas 24h)</h3>
