@@ -67,7 +67,9 @@ class Shelf {
     const known = { invoiceNumber: number, issuedAt: '2026-03-10' };
     const { prepareManualEntry } = this.clinic.importacaoXmlUseCases;
     const { document } = done(await prepareManualEntry.execute(typeEntry([line], known)));
-    await this.finalize(typeLots(document, [A]));
+    // Asked whether one is one at that price, somebody says yes.
+    const items = editPurchaseItems(document.items, 0, { conversionFactor: '1' });
+    await this.finalize(typeLots({ ...document, items }, [A]));
   }
 
   async correct(lots: readonly Lot[], bills: Bills = []) {

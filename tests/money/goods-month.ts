@@ -3,6 +3,7 @@ import { PERMISSION_CATALOG } from '@/identity/model/permission-catalog.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { fromCents, sumMoney, toCents } from '@/lib/money.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
+import type { PurchaseDocumentItem } from '@/purchasing/model/document-item.ts';
 import { editPurchaseItems } from '@/purchasing/model/lot-lines.ts';
 import { readReceipts } from '@/purchasing/model/order-form.ts';
 import { monthOfDate } from '@/reports/model/day-keys.ts';
@@ -51,6 +52,11 @@ interface Line {
   quantity: number;
   unitCost: number;
   lots: { number: string; quantity: number; expiry: string }[];
+}
+
+/** Asked about a box whose price surprises, somebody who has not opened it says that it is as proposed. */
+function confirm(item: PurchaseDocumentItem): PurchaseDocumentItem {
+  return { ...item, resolutionStatus: 'VINCULO_MANUAL' };
 }
 
 /** All that moves goods, done as the screens do it and noted in a book of its own. */
@@ -138,11 +144,7 @@ export class GoodsMonth {
     const gloves = analyzed.items.findIndex(({ productId }) => productId === 'luva');
     const isOpened = gloves >= 0 && random.chance(0.5);
     if (isOpened) this.glovesInBox = BOX_OF_GLOVES;
-    // Asked about a box whose price surprises, somebody who has not opened it says that it is as proposed.
-    const confirmed = analyzed.items.map((item) => ({
-      ...item,
-      resolutionStatus: 'VINCULO_MANUAL' as const,
-    }));
+    const confirmed = analyzed.items.map(confirm);
     const items = isOpened
       ? editPurchaseItems(confirmed, gloves, { conversionFactor: String(BOX_OF_GLOVES) })
       : confirmed;
@@ -221,7 +223,8 @@ export class GoodsMonth {
       typeEntry([line], { internalDocumentNumber, invoiceNumber: number }),
     );
     if (!prepared.success) throw new Error(prepared.message);
-    const { document } = prepared;
+    const items = prepared.document.items.map(confirm);
+    const document = { ...prepared.document, items };
     const check = document.manualDuplicateCheck;
     const manualDuplicateCheck = check && {
       ...check,

@@ -122,7 +122,8 @@ it('suggests a price only where the purchase made a product dearer, to whoever m
 it.each([
   ['a cost that was mistyped', 1, 15, false],
   ['twice the cost', 6, 15, true],
-  ['a price below the new cost', 3, 11, true],
+  ['a price below the new cost', 5, 11, true],
+  ['a cost that looks like that of a box', 3, 11, false],
 ])('proposes another price, or leaves it, after %s', (_case, realCost, salePrice, selected) => {
   const markupPercent = (salePrice / realCost - 1) * 100;
   const product = aProduct({ id: 'soro', realCost, salePrice, markupPercent });

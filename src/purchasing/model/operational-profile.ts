@@ -69,9 +69,7 @@ export function countAsKnown(item: PurchaseDocumentItem, product: Product): Oper
       tellsOther(purchaseUnit, conversionFactor) ||
       costsOtherwise(item.xmlUnitCost, conversionFactor, product));
   const isUnlikely =
-    isGuessed ||
-    costsAsOne(item.xmlUnitCost, conversionFactor, product) ||
-    isOfBox(item, conversionFactor, product);
+    isGuessed || costsAsOther(line, conversionFactor, product) || isOfBox(item, conversionFactor, product);
   return {
     purchaseUnit,
     stockUnit,
@@ -109,11 +107,13 @@ export function costsOtherwise(cost: number, conversionFactor: number, product: 
  * Whoever picks a vaccine that was bought by the box finds "CX" filled in: 25 doses, typed at the price of one, came in as
  * 625. A supplier's "UN" may be a vial of ten as well as a single one of their box, and so may a unit that nobody knows, or a
  * "CX" with one bottle in it: ten came in as a hundred and twenty. A box that is only cheap costs more than one of its pieces,
- * and a free one nothing.
+ * and a free one nothing. And a "UN" at the price of a box isn't one piece: twelve bottles of R$ 34 came in as one of R$ 413.
  */
-function costsAsOne(cost: number, conversionFactor: number, product: Product): boolean {
-  const isBoxTooCheap = cost < 3 * likelyUnitCost(product);
-  return conversionFactor > 1 && isBoxTooCheap && costsOtherwise(cost, conversionFactor, product);
+function costsAsOther(item: PurchaseDocumentItem, conversionFactor: number, product: Product): boolean {
+  const { purchaseUnit, xmlUnitCost: cost } = item;
+  const isLikeOne = cost < 3 * likelyUnitCost(product);
+  const isCountedOtherwise = conversionFactor > 1 ? isLikeOne : isPiece(purchaseUnit) && !isLikeOne;
+  return isCountedOtherwise && costsOtherwise(cost, conversionFactor, product);
 }
 
 /**

@@ -202,7 +202,7 @@ function reviewItem(
   };
   // What the invoice itself made was corrected with its line.
   const isKnown = posted !== undefined && posted.resolutionStatus !== 'CRIADO_DO_DOCUMENTO';
-  return normalizeProductSaleUnits(product).map((unit) => ({
+  const drafts = normalizeProductSaleUnits(product).map((unit) => ({
     ...figures,
     ...reviewSaleUnit(unit, product, {
       ownPrice: isKnown ? Math.min(unit.price, findPriceBefore(unit, decided).price) : 0,
@@ -215,6 +215,12 @@ function reviewItem(
     productName: item.selectedProductName || product.name,
     reason: '',
   }));
+  // Somebody pressed on, and a bottle of R$ 45 was sold for R$ 413,40, the price of a box. Whoever corrects a line has counted it.
+  return drafts.map((draft) =>
+    posted || !describeDoubt(draft)
+      ? draft
+      : editPriceReviewDraft(draft, { field: 'selected', value: false }),
+  );
 }
 
 function describePurchase(item: PurchaseDocumentItem) {

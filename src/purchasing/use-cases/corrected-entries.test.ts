@@ -23,6 +23,8 @@ import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
 import {
   applyPriceReviewDrafts,
   buildPriceReviewDrafts,
+  describeDoubt,
+  editPriceReviewDraft,
   withoutPriceDecisions,
 } from '../model/price-review.ts';
 
@@ -300,14 +302,15 @@ async function openEntry({ line, fraction, known }: Goods) {
     document = { ...document, items };
   };
 
-  /** Typed in the line, with the prices that are proposed then. */
+  /** Typed in the line, with the prices that are proposed then. Those that come in doubt are ticked. */
   const count = async ([stockUnit, factor]: Way) => {
     const restocked = editPurchaseItems(document.items, 0, { stockUnit });
     const edited = editPurchaseItems(restocked, 0, { conversionFactor: factor });
     const items = recomputePurchaseItems(edited).map(withoutPriceDecisions);
-    return post(
-      applyPriceReviewDrafts(items, buildPriceReviewDrafts({ ...document, items }, [await product()])),
+    const drafts = buildPriceReviewDrafts({ ...document, items }, [await product()]).map((draft) =>
+      describeDoubt(draft) ? editPriceReviewDraft(draft, { field: 'selected', value: true }) : draft,
     );
+    return post(applyPriceReviewDrafts(items, drafts));
   };
 
   const takeBack = async () => {

@@ -16,7 +16,11 @@ import { applyPurchaseItemEdit } from '../model/item-edit.ts';
 import { describeLink, proposeUnits } from '../model/item-link.ts';
 import { editPurchaseItems, resolvePurchaseItems } from '../model/lot-lines.ts';
 import { createManualEntryItem, createManualInstallment } from '../model/manual-entry-form.ts';
-import { applyPriceReviewDrafts, buildPriceReviewDrafts } from '../model/price-review.ts';
+import {
+  applyPriceReviewDrafts,
+  buildPriceReviewDrafts,
+  editPriceReviewDraft,
+} from '../model/price-review.ts';
 import { applyProductToManualItem } from '../model/product-lookup.ts';
 import { mergeReanalyzedTraceability } from '../model/reanalysis.ts';
 import { settlePurchaseLines } from '../model/settled-lines.ts';
@@ -191,8 +195,14 @@ it('corrects what visits used of a lot that came twice, once both invoices are r
 
 it('corrects with a factor the costs and the price that were made of it, but for what a later purchase has told', async () => {
   const { clinic, finalized, reopened, soro } = await openClinic({ salePrice: 2 });
-  const analyzed = await analyzeNfe(clinic, nfe(2));
-  const raised = applyPriceReviewDrafts(analyzed.items, buildPriceReviewDrafts(analyzed, [await soro()]));
+  // Somebody believed that one is one, and ticked the price.
+  const confirmed = async (...invoice: Parameters<typeof nfe>) =>
+    withItem(await analyzeNfe(clinic, nfe(...invoice)), 0, { resolutionStatus: 'VINCULO_MANUAL' });
+  const analyzed = await confirmed(2);
+  const drafts = buildPriceReviewDrafts(analyzed, [await soro()]).map((draft) =>
+    editPriceReviewDraft(draft, { field: 'selected', value: true }),
+  );
+  const raised = applyPriceReviewDrafts(analyzed.items, drafts);
   const document = await finalized({ ...analyzed, items: raised });
   const recount = async (conversionFactor: number) => {
     const corrected = withItem(await reopened(document), 0, { conversionFactor });
@@ -202,7 +212,7 @@ it('corrects with a factor the costs and the price that were made of it, but for
   };
   expect(await recount(5)).toEqual(['2,60']);
   expect(await soro()).toMatchObject({ baseCost: 2, realCost: 2, lastCost: 2, avgCost: 2 });
-  await finalized(await analyzeNfe(clinic, nfe(10, '48214')));
+  await finalized(await confirmed(10, '48214'));
   expect(await recount(10)).toEqual([]);
   expect(await soro()).toMatchObject({ baseCost: 10, realCost: 10, lastCost: 10, avgCost: 4 });
 });
@@ -725,14 +735,14 @@ it('owes nothing for gifts, and takes neither their full price nor their symboli
   await finalized(await analyzeNfe(clinic, { number: '1', lines }));
   expect(await soro()).toMatchObject({ stockQuantity: 11, realCost: 9, lastCost: 9 });
   const given = await finalized(
-    await analyzeNfe(clinic, { number: '2', lines: [{ ...gift, cfop: '5911', unitCost: 40 }] }),
+    await analyzeNfe(clinic, { number: '2', lines: [{ ...gift, cfop: '5911', unitCost: 20 }] }),
   );
   const typed = await prepareManualEntry.execute(
     typeEntry([{ description: 'AGULHA', quantity: '100', unitCost: '0' }]),
   );
   expect([await titles(given), done(typed).installments]).toEqual([[], []]);
   expect(assessProduct(await soro()).stockValue).toEqual({ value: 90, missingCost: false });
-  const dear = { ...paid, unitCost: 90 };
+  const dear = { ...paid, unitCost: 20 };
   await reverse(await finalized(await analyzeNfe(clinic, { number: '3', lines: [dear] })));
   expect(await soro()).toMatchObject({ stockQuantity: 12, realCost: 9, lastCost: 9 });
 });
@@ -756,8 +766,8 @@ it('takes back a price that was raised for a mistyped cost, but none that still 
   const first = await enter('1', 10);
   const { salePrice } = await soro();
   expect(salePrice).toBeGreaterThan(12);
-  const mistyped = await enter('2', 100);
-  expect((await soro()).salePrice).toBeGreaterThan(100);
+  const mistyped = await enter('2', 29);
+  expect((await soro()).salePrice).toBeGreaterThan(29);
   await enter('3', 10);
   await reverse(mistyped);
   expect(await soro()).toMatchObject({ lastCost: 10, salePrice, saleUnits: [{ price: salePrice }] });
@@ -863,7 +873,7 @@ it.each([
     });
     if (isBought) await finalized(await analyzeNfe(clinic, nfe(10)));
     const { avgCost } = await soro();
-    const mistyped = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 1000 };
+    const mistyped = { name: 'SORO', ean: SORO, quantity: 10, unitCost: 20 };
     const lines = [mistyped, { ...mistyped, unitCost: 0 }];
     await reverse(await finalized(await analyzeNfe(clinic, { number: '2', lines })));
     expect(await soro()).toMatchObject({ avgCost, realCost: cost, lastCost: cost });

@@ -69,7 +69,7 @@ async function openShelf(known?: Partial<Product>) {
     },
     typeFromPaper: async (quantity: string) => {
       const product = await clinic.products.getById(productId);
-      const line = { description: 'Seringa', quantity, unitCost: '6', ean: product?.ean ?? '' };
+      const line = { description: 'Seringa', quantity, unitCost: '0,50', ean: product?.ean ?? '' };
       const prepared = await clinic.importacaoXmlUseCases.prepareManualEntry.execute(typeEntry([line]));
       if (!prepared.success) throw new Error(prepared.message);
       return receive(prepared.document);
@@ -84,6 +84,8 @@ type Delivery = Partial<NfeLine> & {
 };
 
 const pieces = (quantity: number, ean?: string): Delivery => ({ quantity, ...(ean && { ean }) });
+/** At what each is worth in its box. */
+const loose = (quantity: number, ean?: string): Delivery => ({ ...pieces(quantity, ean), unitCost: 0.1 });
 /** Two boxes of twelve. */
 const boxes = (unit: string, ean?: string, taxedEan = ean): Delivery => ({
   unit,
@@ -168,7 +170,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
   [
     'boxes of a product that was made of one, also where the next supplier calls them "UN"',
     undefined,
-    [boxes('CX', BOX, PIECE), { ...pieces(2, BOX), code: 'B' }, pieces(5, PIECE)],
+    [boxes('CX', BOX, PIECE), { ...pieces(2, BOX), code: 'B' }, loose(5, PIECE)],
     [24, 48, 53],
   ],
   // 3. The catalog.
@@ -205,19 +207,19 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
   [
     'boxes called "UN" without a barcode, then loose pieces',
     undefined,
-    [boxes('UNID'), boxes('UN'), pieces(5)],
+    [boxes('UNID'), boxes('UN'), loose(5)],
     [24, 48, 53],
   ],
   [
     'boxes called "UN" under the one barcode that the pieces have too',
     undefined,
-    [boxes('UN', PIECE), pieces(5, PIECE), boxes('UNID', PIECE)],
+    [boxes('UN', PIECE), loose(5, PIECE), boxes('UNID', PIECE)],
     [24, 29, 53],
   ],
   [
     'boxes called "UN" with a barcode of their own',
     undefined,
-    [boxes('UN', BOX, PIECE), pieces(5, PIECE), boxes('UN', BOX, PIECE)],
+    [boxes('UN', BOX, PIECE), loose(5, PIECE), boxes('UN', BOX, PIECE)],
     [24, 29, 53],
   ],
   // 5. The unit itself.
@@ -248,7 +250,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
   [
     'boxes linked by hand as they are sold, and then loose pieces',
     { ...SOLD_BY_BOX, ean: '' },
-    [CARTON, pieces(5, PIECE), CARTON],
+    [CARTON, loose(5, PIECE), CARTON],
     [200, 205, 405],
   ],
   [
@@ -261,7 +263,7 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
   [
     'boxes as the catalog does, until somebody has opened one',
     { ean: PIECE },
-    [CARTON, { ...CARTON, factor: '100' }, CARTON, pieces(5, PIECE)],
+    [CARTON, { ...CARTON, factor: '100' }, CARTON, loose(5, PIECE)],
     [2, 202, 402, 407],
   ],
   [
@@ -269,6 +271,27 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     { ean: PIECE, lastCost: 0.5 },
     [CARTON, { ...CARTON, factor: '12' }, CARTON],
     ['asked', 24, 48],
+  ],
+  [
+    'boxes that their supplier calls "UN" like one of their bottles once somebody has said how many',
+    { ean: PIECE, lastCost: 30 },
+    [
+      { ...pieces(2, PIECE), unitCost: 54 },
+      { ...pieces(1, PIECE), unitCost: 413.4, code: 'A' },
+      { ...pieces(1, PIECE), unitCost: 413.4, code: 'A', factor: '12' },
+      { ...pieces(1, PIECE), unitCost: 413.4, code: 'A' },
+    ],
+    [2, 'asked', 14, 26],
+  ],
+  [
+    'bottles whose price has risen that much only once somebody has said so',
+    { ean: PIECE, lastCost: 10 },
+    [
+      { ...pieces(2, PIECE), unitCost: 31, code: 'A' },
+      { ...pieces(2, PIECE), unitCost: 31, code: 'A', factor: '1' },
+      { ...pieces(2, PIECE), unitCost: 31, code: 'A' },
+    ],
+    ['asked', 2, 4],
   ],
   [
     'boxes of what the clinic counts by the dose by now, once somebody has said how many',
@@ -459,7 +482,7 @@ it('proposes no count for a box that costs as much as many pieces, whoever links
   const [unknown, found, piece] = items.map((item) => [proposeUnits(item, gloves), readUnits(item, gloves)]);
   expect(unknown?.[0]).toMatchObject({ stockUnit: 'UN', conversionFactor: '' });
   expect(found).toMatchObject([{ conversionFactor: '' }, { conversionFactor: '' }]);
-  expect(piece?.[0]).toMatchObject({ conversionFactor: '1' });
+  expect(piece?.[0]).toMatchObject({ conversionFactor: '' });
 });
 
 it('proposes no box for a bottle that costs a third of the known ones, whoever links it', async () => {

@@ -43,7 +43,9 @@ export function PriceReviewRow({ price, maySuggest, onChange }: PriceReviewRowPr
           </>
         ) : (
           <p className="price-review__kept">
-            Preço atual já cobre o custo convertido; nenhum reajuste será aplicado.
+            {price.previousSalePrice < price.newSaleUnitCost
+              ? 'Nenhum reajuste será aplicado.'
+              : 'Preço atual já cobre o custo convertido; nenhum reajuste será aplicado.'}
           </p>
         )}
         <label className="price-review__tick">
