@@ -45,8 +45,7 @@ function rows<Row extends object>(key: 'id' | 'key' = 'id') {
 /**
  * Every table of the local database, in the order in which backups hold them. Backup files name the tables
  * and their keys: renaming one here makes older files unreadable.
- * A changed index, or a new table, needs the next `DATABASE_VERSION`. The version after it then writes down in
- * `upgrades/history.ts` what this one changed, or damaged backups pass unnoticed.
+ * A changed index, or a new table, needs the next `DATABASE_VERSION`, and its entry in `upgrades/history.ts`.
  */
 export const TABLES = {
   clients: rows<Client>().by('name', 'status', 'documentDigits', 'normalizedSearch', 'updatedAt'),

@@ -56,7 +56,7 @@ export function refusalOfStores(stores: StoresOfFile, version: number): string |
   if (version > DATABASE_VERSION) {
     return 'Este backup é de uma versão mais nova do sistema. Atualize o sistema antes de restaurar.';
   }
-  const known = version === DATABASE_VERSION ? new Set<string>(BACKUP_STORE_NAMES) : listTablesAt(version);
+  const known = listTablesAt(version);
   for (const name of BACKUP_STORE_NAMES) {
     const isMissing = stores[name] === undefined;
     if (isMissing && known.has(name) && !OPTIONAL_STORES.includes(name)) {

@@ -30,9 +30,8 @@ export interface SchemaVersion {
 const KEY_VALUE = 'key, updatedAt';
 
 /**
- * How every earlier version becomes the next one. What stands here has run on clinics' data: an entry never
- * changes. The latest version is what `TABLES` declares, under the number `DATABASE_VERSION`; it needs an entry
- * only for its steps.
+ * How every version became the next one, up to what `TABLES` declares. What stands here has run on clinics' data: an
+ * entry never changes.
  */
 export const SCHEMA_HISTORY: readonly SchemaVersion[] = [
   {
@@ -221,5 +220,12 @@ export const SCHEMA_HISTORY: readonly SchemaVersion[] = [
     version: 31,
     tables: { stockLocations: 'id, name, isDefault, active, updatedAt' },
     steps: [addDefaultStockLocation],
+  },
+  {
+    version: 32,
+    tables: {
+      prescriptions:
+        'id, prescriptionNumber, encounterId, animalId, clientId, veterinarianId, kind, issuedAt, updatedAt, deletedAt',
+    },
   },
 ];

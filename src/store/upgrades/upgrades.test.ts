@@ -2,13 +2,20 @@ import Dexie from 'dexie';
 import { IDBFactory, IDBKeyRange } from 'fake-indexeddb';
 import { expect, it } from 'vitest';
 import { LocalDatabase } from '../database.ts';
-import { DATABASE_VERSION } from '../tables.ts';
+import { DATABASE_SCHEMA, DATABASE_VERSION } from '../tables.ts';
 import { UPGRADE_REPAIRS } from '../upgrade-repairs.ts';
 import { declareUpgrades } from './declare-upgrades.ts';
 import { SCHEMA_HISTORY } from './history.ts';
 
 const DROPPED_TABLES = ['productLots', 'productDictionaries', 'serviceDictionaries', 'services'];
 const EARLIER_VERSIONS = Array.from({ length: DATABASE_VERSION - 1 }, (_, index) => index + 1);
+
+// A table that is only declared exists on new devices alone, and its absence from a backup passes unnoticed.
+it('tells of every table and index when it came', () => {
+  const tables = Object.assign({}, ...SCHEMA_HISTORY.map((entry) => entry.tables));
+  const present = Object.entries(tables).filter(([, declaration]) => declaration !== null);
+  expect(Object.fromEntries(present)).toEqual(DATABASE_SCHEMA);
+});
 
 it.each(EARLIER_VERSIONS)('keeps every row of a database of version %i', async (stored) => {
   const runtime = { indexedDB: new IDBFactory(), IDBKeyRange };
