@@ -1,7 +1,7 @@
 import { checkModelOrder } from './model-order.mjs';
 import { installWhatIsMissing, run } from './setup.mjs';
 
-/** Types, lint and unit tests: seconds, to run after every edit. */
+/** Types, lint and unit tests. */
 export function check(...vitestOptions) {
   run('npx', ['tsc']);
   run('npx', ['biome', 'check', '.']);

@@ -1,4 +1,4 @@
-/** The 22 modules in the order of the menu: the one place that names them. */
+/** In the order of the menu. */
 export const MODULE_NAVIGATION_GROUPS = [
   { label: 'Geral', items: [createModuleEntry('dashboard', '📊', 'Dashboard', 'Início')] },
   {
