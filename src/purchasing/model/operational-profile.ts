@@ -107,13 +107,14 @@ export function costsOtherwise(cost: number, conversionFactor: number, product: 
  * Whoever picks a vaccine that was bought by the box finds "CX" filled in: 25 doses, typed at the price of one, came in as
  * 625. A supplier's "UN" may be a vial of ten as well as a single one of their box, and so may a unit that nobody knows, or a
  * "CX" with one bottle in it: ten came in as a hundred and twenty. A box that is only cheap costs more than one of its pieces,
- * and a free one nothing. And a "UN" at the price of a box isn't one piece: twelve bottles of R$ 34 came in as one of R$ 413.
+ * and a free one nothing. And a "UN" that costs as much as many holds them: twelve bottles came in as one of R$ 413.
  */
 function costsAsOther(item: PurchaseDocumentItem, conversionFactor: number, product: Product): boolean {
   const { purchaseUnit, xmlUnitCost: cost } = item;
-  const isLikeOne = cost < 3 * likelyUnitCost(product);
-  const isCountedOtherwise = conversionFactor > 1 ? isLikeOne : isPiece(purchaseUnit) && !isLikeOne;
-  return isCountedOtherwise && costsOtherwise(cost, conversionFactor, product);
+  const known = likelyUnitCost(product);
+  const isLikeOne = conversionFactor > 1 && cost < 3 * known;
+  const isLikeMore = isPiece(purchaseUnit) && cost >= 3 * known * conversionFactor;
+  return (isLikeOne || isLikeMore) && costsOtherwise(cost, conversionFactor, product);
 }
 
 /**

@@ -284,6 +284,17 @@ it.each<[string, Partial<Product> | undefined, readonly Delivery[], readonly (nu
     [2, 'asked', 14, 26],
   ],
   [
+    'boxes that their supplier calls "UN" like one of their bottles of 50 ml once somebody has said how much',
+    { ean: PIECE, purchaseUnit: 'FR', stockUnit: 'ML', conversionFactor: 50, lastCost: 0.96 },
+    [
+      { ...pieces(1, PIECE), unitCost: 52, code: 'A' },
+      { ...pieces(1, PIECE), unitCost: 470, code: 'B' },
+      { ...pieces(1, PIECE), unitCost: 470, code: 'B', factor: '500' },
+      { ...pieces(1, PIECE), unitCost: 470, code: 'B' },
+    ],
+    [50, 'asked', 550, 1050],
+  ],
+  [
     'bottles whose price has risen that much only once somebody has said so',
     { ean: PIECE, lastCost: 10 },
     [
