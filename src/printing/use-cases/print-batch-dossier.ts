@@ -3,7 +3,6 @@ import type { BatchClose } from '@/finance/model/batch-close.ts';
 import { sumCreditsFromCharge } from '@/finance/model/client-credit-rules.ts';
 import { NOTHING_PAID, readSettlementTerms } from '@/finance/model/paid-before.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
-import { isNonBlankText } from '@/lib/values.ts';
 import { printHtmlDocument, showPrintPreparing } from '@/platform/printing.ts';
 import type { Stores } from '@/store/types.ts';
 import {
@@ -71,7 +70,7 @@ export class BatchDossierPrinting {
     const batchClose = await records.resolveCurrentBatchClose(asked);
     const charge = batchClose.chargeId ? await stores.charges.getById(batchClose.chargeId) : undefined;
     const [details, account, company] = await Promise.all([
-      records.loadBatchEncounterDetails(batchClose),
+      records.loadBatchEncounterDetails(batchClose, printedBy),
       charge && records.loadAccount(charge),
       reloadCompanyProfile(),
     ]);
@@ -79,17 +78,11 @@ export class BatchDossierPrinting {
       details.map(({ encounter }) => encounter),
       account ?? null,
     );
-    const otherVets = await Promise.all(visits.map((visit) => records.findOtherVet(visit, printedBy)));
     return {
       batchClose,
       printedBy,
-      otherVet: otherVets.find(isNonBlankText),
       encounterDetails: details
-        .map((detail, index) => ({
-          ...detail,
-          encounter: visits[index] ?? detail.encounter,
-          otherVet: otherVets[index],
-        }))
+        .map((detail, index) => ({ ...detail, encounter: visits[index] ?? detail.encounter }))
         .sort((a, b) => compareCodeUnits(a.encounter.encounterDate, b.encounter.encounterDate)),
       balance: account?.balance ?? null,
       company,

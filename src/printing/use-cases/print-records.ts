@@ -69,15 +69,19 @@ export class PrintRecords {
   }
 
   /** In the order of the batch; visits that no longer exist are left out. */
-  async loadBatchEncounterDetails({ encounterIds }: BatchClose): Promise<EncounterPrintDetail[]> {
+  async loadBatchEncounterDetails(
+    { encounterIds }: BatchClose,
+    printedBy: PrintSigner | undefined,
+  ): Promise<EncounterPrintDetail[]> {
     const { encounters, encounterItems } = this.stores;
     const details = await Promise.all(
       encounterIds.map(async (id): Promise<EncounterPrintDetail[]> => {
         const encounter = await encounters.getById(id);
         if (!encounter || encounter.deletedAt) return [];
-        const [items, isConfirmed] = await Promise.all([
+        const [items, isConfirmed, otherVet] = await Promise.all([
           encounterItems.listByEncounter(id),
           this.isEncounterNumberConfirmed(id),
+          this.findOtherVet(encounter, printedBy),
         ]);
         return [
           {
@@ -85,6 +89,7 @@ export class PrintRecords {
             items,
             numberIsProvisional: !isConfirmed,
             preparedAttachments: [],
+            otherVet,
           },
         ];
       }),

@@ -23,7 +23,7 @@ export interface EncounterPrintDetail {
   otherVet?: string | undefined;
 }
 
-export interface BatchCloseDossierInput extends Omit<DocumentPeople, 'responsibleVet'> {
+export interface BatchCloseDossierInput extends Pick<DocumentPeople, 'printedBy'> {
   /** The one in force, where there is one. */
   batchClose: BatchClose;
   /** In the order in which they are printed. */
@@ -57,7 +57,8 @@ export interface Dossier extends BatchCloseDossierInput {
 }
 
 export function describeDossier(input: BatchCloseDossierInput): Dossier {
-  const { batchClose, balance } = input;
+  const { batchClose, balance, encounterDetails, printedBy } = input;
+  const otherVet = encounterDetails.find((detail) => detail.otherVet)?.otherVet;
   return {
     ...input,
     documentId: resolveOperationalNumber(batchClose.batchNumber, 'LOTE'),
@@ -65,7 +66,7 @@ export function describeDossier(input: BatchCloseDossierInput): Dossier {
     emittedAt: batchClose.completedAt || batchClose.executedAt,
     snapshotSource: balance ? 'batch_close_financial_projection' : 'persisted_encounter',
     financials: computeDossierFinancials(input),
-    signer: resolveDocumentSigner(input),
+    signer: resolveDocumentSigner({ printedBy, otherVet }),
   };
 }
 
