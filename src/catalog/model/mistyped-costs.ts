@@ -21,9 +21,9 @@ export function isOneMistyped(amount: number, known: number): boolean {
 export const UNKNOWN_COST = 0.01;
 
 /**
- * Gloves of R$ 0,50 that cost R$ 30 were counted by their box: no visit that uses one could be closed. They cost what the
- * product's page or the next invoice tells. Other costs that the price covers stay, but for a first one of R$ 0,01: the mistyped
- * one may be what is told. Ampoules of R$ 1,20 stayed at R$ 7,20, that of six, once their invoice was corrected.
+ * Puts what the product's page or the next invoice tells in the place of costs that no price covers: with gloves that cost as
+ * much as their box, no visit could be closed. Other costs stay, for the mistyped one may be `unitCost`; only a first one of
+ * R$ 0,01 gives way.
  */
 export function correctMistypedCosts(
   product: Product,

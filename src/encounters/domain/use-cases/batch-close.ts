@@ -22,7 +22,7 @@ import type { BatchTerms } from '../model/batch-receipt.ts';
 import type { Encounter } from '../model/encounter.ts';
 import { EncounterLifecycle } from '../model/lifecycle.ts';
 import { sumPlanned } from '../model/planned-installments.ts';
-import { correctMistypedCosts } from './correct-mistyped-costs.ts';
+import { correctLineCosts } from './correct-line-costs.ts';
 import { EarlierBills } from './earlier-bills.ts';
 import { answerStored, type EncounterActor, requirePermission } from './encounter-records.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
@@ -142,7 +142,7 @@ export class BatchCloseUseCase {
     const visits = await Promise.all(
       encounters.map(async (encounter) => {
         const stored = await this.deps.stores.encounterItems.listByEncounter(encounter.id);
-        const items = await correctMistypedCosts(this.deps, stored, now);
+        const items = await correctLineCosts(this.deps, stored, now);
         // Its master writes it. Listed as well, it would make another batch of the same visits.
         if (isBilledByMaster(encounter, items)) return [];
         return [{ encounter, total: computeBillableTotal(encounter, items, kmRate) }];

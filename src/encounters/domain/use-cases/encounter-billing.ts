@@ -12,7 +12,7 @@ import { targetStockModeForStatus } from '../model/status.ts';
 import { describeBilledDeficit, describeStatusDeficit } from '../model/stock-alert-texts.ts';
 import { summarizeAlerts } from '../model/stock-reconciliation.ts';
 import { CheckMarginUseCase } from './check-margin.ts';
-import { correctMistypedCosts } from './correct-mistyped-costs.ts';
+import { correctLineCosts } from './correct-line-costs.ts';
 import type { EncounterSurroundings } from './surroundings.ts';
 
 type RepeatedBill = Omit<RefinalizationInput, 'kept'>;
@@ -48,7 +48,7 @@ export class EncounterBilling {
       financialSnapshot,
       ownerSplitGroupId = null,
     } = buildOwnerSplitFinancialGroups(bill, bill.ownerShares);
-    const alerts = await this.consumeStock(encounter, await correctMistypedCosts(this.deps, items, now), now);
+    const alerts = await this.consumeStock(encounter, await correctLineCosts(this.deps, items, now), now);
     const completed = await encounterRecords.storeWithChildren(
       EncounterLifecycle.markCompleted(encounter, { now, financialSnapshot }),
     );

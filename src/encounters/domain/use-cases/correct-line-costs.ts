@@ -15,7 +15,7 @@ interface Dependencies {
  * A line that covers its cost only since that was corrected, maybe on a device that knew nothing of the visit, was entered with
  * a mistyped one. Closed with it, a blood count of R$ 75 that costs R$ 30 would count as a loss of R$ 225.
  */
-export async function correctMistypedCosts(
+export async function correctLineCosts(
   { stores, records }: Dependencies,
   items: readonly EncounterItem[],
   now: string,
