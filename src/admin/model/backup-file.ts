@@ -2,9 +2,9 @@ import { toLocalDateString } from '@/lib/dates.ts';
 import { isFiniteNumber, isNonBlankText, isOneOf, isPlainObject, storedFields } from '@/lib/values.ts';
 
 /*
- * The backup file is one JSON document: `meta`, then `payloadBase64`, the encrypted JSON of a `BackupPayload`. Early
- * versions wrote the payload's members in the clear beside `meta`. Files lie in drawers for years: what is written here
- * must stay readable.
+ * The backup file is one JSON document: `meta`, then `payloadBase64`, the encrypted JSON of `stores`, `blobEntries`,
+ * `unsent` and `tenantId`. Early versions wrote its members in the clear beside `meta`. Files lie in drawers for years:
+ * what is written here must stay readable.
  */
 
 export const BACKUP_APP_NAME = 'OstrelVidoda';
