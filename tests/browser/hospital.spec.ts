@@ -79,6 +79,8 @@ async function prescribe(page: Page): Promise<void> {
   await press(page, 'Registrar tarefa');
   const complete = page.getByRole('button', { name: /^Concluir: Flunixina/ });
   await expect(complete.first()).toBeVisible();
+  // A glove taps twice. By then the form offers a check of the vital signs, which nobody ordered.
+  await button(page, 'Registrar tarefa').click({ force: true });
   // A finger that means to cancel the order must not tick off its dose, however the phone is held.
   for (const size of [{ width: PHONE.height, height: PHONE.width }, PHONE]) {
     await page.setViewportSize(size);
@@ -86,6 +88,7 @@ async function prescribe(page: Page): Promise<void> {
     const completed = await complete.last().boundingBox();
     expect(Number(completed?.x) - Number(cancelled?.x) - Number(cancelled?.width)).toBeGreaterThan(40);
   }
+  await expect(page.getByRole('button', { name: /^Preencher sinais/ })).toHaveCount(0);
 }
 
 /** Where the patient was tapped, a dose lies once its record is open. */

@@ -8,7 +8,7 @@ import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts
 import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
 import { asPlainObject, firstNonBlankText } from '@/lib/values.ts';
-import { Button, IconButton } from '@/ui/index.ts';
+import { Button, IconButton, joinClassNames } from '@/ui/index.ts';
 import { DischargeForm } from './discharge-form.tsx';
 import { DueTasks } from './due-tasks.tsx';
 import { NoteForm } from './note-form.tsx';
@@ -35,7 +35,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
   const [linkedTaskId, setLinkedTaskId] = useState(findSignsTask);
   const signs = useRef<HTMLElement>(null);
   const form = useRef<HTMLElement>(null);
-  const settlingClass = useSettling(stay.revisionNumber);
+  const settlingClass = useSettling(describeEntries(stay));
 
   /** The task that half-typed signs were for. */
   function findSignsTask() {
@@ -77,7 +77,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
       <div className="stay-columns">
         <div className="stay-column">
           <DueTasks {...tasks} />
-          <section ref={form} className="stay-new-task">
+          <section ref={form} className={joinClassNames('stay-new-task', settlingClass)}>
             <TaskForm
               key={edited?.id ?? 'new'}
               screen={screen}
@@ -89,7 +89,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
           <TaskList {...tasks} onEdit={edit} onCancelled={endEdit} />
         </div>
         <div className="stay-column">
-          <section ref={signs} className="stay-signs">
+          <section ref={signs} className={joinClassNames('stay-signs', settlingClass)}>
             <ReadingForm
               screen={screen}
               stay={stay}
@@ -104,6 +104,12 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
       </div>
     </article>
   );
+}
+
+/** Not by its revision, which also counts what a sync does: seconds after the signs, a dose could not be ticked off. */
+function describeEntries({ treatmentTasks, vitalSigns, clinicalNotes }: Hospitalization): string {
+  const changes = treatmentTasks.map(({ updatedAt }) => updatedAt);
+  return [...changes, vitalSigns.length, clinicalNotes.length].join(' ');
 }
 
 function StayHead({ screen, stay }: StayRecordProps) {
