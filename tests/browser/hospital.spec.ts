@@ -251,4 +251,11 @@ test('a stall that was taken while an admission was typed is asked for again', a
   await dialog.getByLabel('Baia/leito').selectOption('Baia H-01 (ocupada)');
   await press(dialog, 'Admitir');
   await expect(desk.getByRole('button', { name: /^Relâmpago Baia H-01/ })).toBeVisible();
+
+  // Whoever comes back from a patient has to see that the board shows only some.
+  await press(desk, 'Mais filtros');
+  await desk.getByLabel('Prioridade').selectOption('Atenção');
+  await press(desk, /^Relâmpago/);
+  await press(desk, 'Voltar ao mural');
+  await expect(desk.getByLabel('Prioridade')).toHaveValue('attention');
 });

@@ -143,7 +143,10 @@ function NextTask({ stay }: { stay: Hospitalization }) {
 
 function StayFilterFields({ screen }: { screen: HospitalState }) {
   const { filters, updateFilter, places } = screen;
-  const [isOpen, setIsOpen] = useState(false);
+  const [isAskedFor, setIsAskedFor] = useState(false);
+  const isNarrowed = filters.wardId !== '' || filters.triageLevel !== '' || filters.onlyDelayed;
+  // Folded, they would go on leaving patients off the board, and nobody would miss their doses.
+  const isOpen = isAskedFor || isNarrowed;
   return (
     <search className="stay-filters" aria-label="Filtros de internação">
       <SearchInput
@@ -156,7 +159,8 @@ function StayFilterFields({ screen }: { screen: HospitalState }) {
         icon={<SlidersHorizontal className="icon icon--20" />}
         label="Mais filtros"
         aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
+        disabled={isNarrowed}
+        onClick={() => setIsAskedFor(!isAskedFor)}
       />
       {isOpen && (
         <div className="stay-filters__more">
