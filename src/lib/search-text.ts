@@ -1,9 +1,13 @@
-/** Text as searches and comparisons see it: "São José " is "sao jose", and a phone's "D’Ávila" the "d'avila" of a keyboard. */
+/**
+ * Text as searches and comparisons see it: "São José " is "sao jose", and a phone's "D’Ávila" the "d'avila" of a keyboard.
+ * A pasted "Ana  Souza" looks like any other: with both blanks kept, "ana souza" meant Adriana Souza.
+ */
 export function foldSearchText(text: string | null | undefined): string {
   return (text ?? '')
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')
     .replace(/[‘’´`]/g, "'")
+    .replace(/[^\S\n]+/g, ' ')
     .toLowerCase()
     .trim();
 }

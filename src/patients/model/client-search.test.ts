@@ -48,7 +48,12 @@ it('offers a farm before the clients of the town that is called so, however many
   expect(offered.map(({ id }) => id)).toEqual(['trade', 'name', 'p0', 'p1', 'p2', 'p3', 'p4', 'p5']);
 });
 
-it('offers first whoever is called as typed: Enter takes them', () => {
-  const named = ['Ana Maria', 'Haras Três Marias', 'Maria Souza'].map((name) => aClient({ id: name, name }));
-  expect(offerClients(prepareClientSearch(named), 'maria')[0]?.name).toBe('Maria Souza');
+it.each([
+  ['maria', 'Maria Souza'],
+  ['ana costa', 'Ana  Costa'],
+  ['ana  maria', 'Ana Maria'],
+])('offers first for %j whoever is called so: Enter takes them', (typed, meant) => {
+  const names = ['Adriana Costa', 'Adriana Maria', 'Ana  Costa', 'Ana Maria', 'Três Marias', 'Maria Souza'];
+  const named = names.map((name) => aClient({ id: name, name }));
+  expect(offerClients(prepareClientSearch(named), typed)[0]?.name).toBe(meant);
 });

@@ -45,7 +45,7 @@ export function rebuildClient(id: string, name: string, origin: ClientOrigin, no
 
 /** The name that most records use, as the first of them writes it; empty when none can be read. */
 export function chooseBackfillClientName(references: readonly ClientReference[]): string {
-  const spellings = groupBy(references, ({ clientName }) => foldSearchText(clientName).replace(/\s+/g, ' '));
+  const spellings = groupBy(references, ({ clientName }) => foldSearchText(clientName));
   spellings.delete('');
   const [chosen] = [...spellings.values()]
     .map((group) => ({

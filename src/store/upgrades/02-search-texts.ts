@@ -75,7 +75,6 @@ export async function addSearchTexts(transaction: UpgradeTransaction): Promise<v
   });
 }
 
-/** Empty parts leave two spaces in a row: later versions write the text anew. */
 function searchText(parts: readonly unknown[]): string {
   return foldSearchText(parts.map((part) => textOr(part)).join(' '));
 }

@@ -43,7 +43,7 @@ const CASES: readonly StepCase[] = [
     },
     after: {
       clients: [
-        { documentDigits: '12345678909', normalizedSearch: 'jose  avila 12345678909', createdAt: LONG_AGO },
+        { documentDigits: '12345678909', normalizedSearch: 'jose avila 12345678909', createdAt: LONG_AGO },
       ],
       animals: [
         {
@@ -53,7 +53,7 @@ const CASES: readonly StepCase[] = [
           sex: 'macho',
           status: 'ativo',
           weightKg: 412.5,
-          normalizedSearch: 'trovao  equino',
+          normalizedSearch: 'trovao equino',
         },
       ],
     },
