@@ -31,7 +31,10 @@ function detailsOf(page: Page): Locator {
   return page.getByRole('region', { name: 'Contexto do compromisso selecionado' });
 }
 
-test('an hour is mended from its first digit on', async ({ browser, baseURL }) => {
+test('an hour is mended from its first digit on, and Enter leads to the next fields', async ({
+  browser,
+  baseURL,
+}) => {
   const page = await openClinic(browser, baseURL);
   await page.goto('/#agenda');
   await press(page, 'Novo agendamento');
@@ -39,6 +42,9 @@ test('an hour is mended from its first digit on', async ({ browser, baseURL }) =
   await time.fill('0830');
   for (const key of ['Home', 'Delete', '1', 'Tab']) await time.press(key);
   await expect(time).toHaveValue('18:30');
+  await time.press('Enter');
+  await page.keyboard.type('Haras', { delay: 40 });
+  await expect(page.getByRole('dialog').getByLabel('Local')).toHaveValue('Haras');
 });
 
 test('two windows change one appointment, and both changes stay', async ({ browser, baseURL }) => {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { onBackButton } from '@/platform/back-button.ts';
 import { FOCUSABLE_SELECTOR } from '../focus/focus.ts';
 import { openDialog } from './dialog-stack.ts';
@@ -25,9 +26,7 @@ export function useModalFocusTrap(box: RefObject<HTMLElement | null>, options: M
   useEffect(() => {
     const dialog = box.current;
     if (!dialog) return;
-    const firstFocus = requestAnimationFrame(() => {
-      if (!dialog.contains(document.activeElement)) firstControlOf(dialog).focus();
-    });
+    const firstFocus = requestAnimationFrame(() => bringFocusInto(dialog));
     const close = openDialog({
       box: dialog,
       // A dialog that took the place of another was opened from a button that went with it.
@@ -64,7 +63,9 @@ function clickPrimaryAction(event: KeyboardEvent, dialog: HTMLElement): void {
   const primary = dialog.querySelector<HTMLElement>(PRIMARY_ACTION_SELECTOR);
   if (!primary) return;
   event.preventDefault();
-  primary.click();
+  flushSync(() => primary.click());
+  // The field may have gone with its part of the form: an appointment's place, typed on from there, landed nowhere.
+  bringFocusInto(dialog);
 }
 
 function keepFocusInside(event: KeyboardEvent, dialog: HTMLElement): void {
@@ -76,6 +77,10 @@ function keepFocusInside(event: KeyboardEvent, dialog: HTMLElement): void {
   if (!isLeaving) return;
   event.preventDefault();
   (event.shiftKey ? last : first).focus();
+}
+
+function bringFocusInto(dialog: HTMLElement): void {
+  if (!dialog.contains(document.activeElement)) firstControlOf(dialog).focus();
 }
 
 function firstControlOf(dialog: HTMLElement): HTMLElement {
