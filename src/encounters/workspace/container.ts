@@ -1,5 +1,6 @@
 import type { UserSnapshot } from '@/identity/model/user.ts';
 import type { SharedOptionLists } from '@/patients/model/animal-catalogs.ts';
+import { PrintRecords } from '@/printing/use-cases/print-records.ts';
 import {
   base64ToBlob,
   deleteBlob,
@@ -10,6 +11,7 @@ import {
 } from '@/store/blob-store.ts';
 import { writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
+import { getDeviceId } from '@/sync/use-cases/server-api/device-headers.ts';
 import type { BillingOperations, VisitOperations } from './model/visit-operations.ts';
 import { AttachFileUseCase } from './use-cases/attach-file.ts';
 import { DiscardDraftUseCase } from './use-cases/discard-draft.ts';
@@ -53,7 +55,7 @@ export function buildEncounterWorkspace(foundation: Foundation, surroundings: Wo
       }),
       optionLists: new VisitOptionLists(stores, surroundings.animalsUseCases.animalOptionLists),
       finalizeVisit: new FinalizeVisitUseCase({ stores, visits, transaction }),
-      returnVisits: new ReturnVisits(stores, surroundings.agenda),
+      returnVisits: new ReturnVisits(stores, surroundings.agenda, new PrintRecords(stores, getDeviceId)),
       attachFile: new AttachFileUseCase(files),
       issuePrescription: new IssuePrescriptionUseCase({
         stores,

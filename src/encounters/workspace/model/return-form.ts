@@ -6,6 +6,7 @@ import {
 import type { AgendaAppointment } from '@/clinical/model/appointment.ts';
 import type { Encounter } from '@/encounters/domain/model/encounter.ts';
 import { addDays, todayLocalDate } from '@/lib/dates.ts';
+import { formatDateBR } from '@/lib/formats.ts';
 import { firstNonBlankText, isOneOf } from '@/lib/values.ts';
 import { describeLocation } from './location-labels.ts';
 
@@ -23,8 +24,15 @@ export function isReturnAhead({ status }: AgendaAppointment): boolean {
   return isOneOf(['scheduled', 'confirmed'], status);
 }
 
-/** Proposes the visit's return: the one that is in the agenda already, or one in a month. */
-export function buildReturnForm(encounter: Encounter, ahead: AgendaAppointment | undefined): AppointmentForm {
+/**
+ * Proposes the visit's return: the one that is in the agenda already, or one in a month. A number that another
+ * device may have given too is left out: the note would go on naming that other patient's visit.
+ */
+export function buildReturnForm(
+  encounter: Encounter,
+  ahead: AgendaAppointment | undefined,
+  isNumberConfirmed: boolean,
+): AppointmentForm {
   const { clientId, clientName, animalIds, animalNames } = encounter;
   const form = ahead
     ? appointmentToForm(ahead)
@@ -33,7 +41,9 @@ export function buildReturnForm(encounter: Encounter, ahead: AgendaAppointment |
         startDate: addDays(todayLocalDate(), DAYS_UNTIL_RETURN),
         startTime: '09:00',
       };
-  const number = firstNonBlankText(encounter.encounterNumber, encounter.id);
+  const visit = isNumberConfirmed
+    ? firstNonBlankText(encounter.encounterNumber, encounter.id)
+    : `de ${formatDateBR(encounter.encounterDate)}`;
   return {
     ...form,
     type: 'followup',
@@ -43,6 +53,6 @@ export function buildReturnForm(encounter: Encounter, ahead: AgendaAppointment |
     animalNames,
     title: form.title || `Retorno — ${animalNames.join(', ') || clientName}`.trim(),
     location: form.location || describeLocation(encounter.location),
-    notes: form.notes || `Retorno gerado automaticamente a partir do atendimento ${number}.`,
+    notes: form.notes || `Retorno gerado automaticamente a partir do atendimento ${visit}.`,
   };
 }

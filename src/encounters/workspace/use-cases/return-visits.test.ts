@@ -1,7 +1,9 @@
 import { clinicContainer } from '@tests/support/clinic-container.ts';
 import { anEncounter, anEncounterItem } from '@tests/support/records.ts';
+import { stubStringStorage } from '@tests/support/string-storage.ts';
 import { openTestClinic } from '@tests/support/test-clinic.ts';
-import { beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { setDeviceKey } from '@/platform/device-values.ts';
 
 const { returnVisits } = clinicContainer.encounterWorkspace;
 const visit = anEncounter({ id: 'visit', encounterNumber: 'ATD-2026-00001', animalNames: ['Estrela'] });
@@ -14,6 +16,8 @@ beforeEach(async () => {
     anEncounterItem({ id: 'line', encounterId: 'visit', type: 'service', catalogItemId: 'checkup' }),
   );
 });
+
+afterEach(() => void vi.unstubAllGlobals());
 
 async function addService(workflowGrid: 'default' | 'agendamento') {
   await clinic.serviceRecords.upsert({
@@ -49,6 +53,16 @@ it('proposes a return only where a billed service asks for it', async () => {
     startTime: '09:00',
     notes: 'Retorno gerado automaticamente a partir do atendimento ATD-2026-00001.',
   });
+});
+
+it('names a visit by its day while another device may have given its number to another patient', async () => {
+  await addService('agendamento');
+  stubStringStorage();
+  setDeviceKey('device-key');
+  const encounterDate = '2026-03-10T12:00:00.000Z';
+  await clinic.foundation.createRecordWriters().encounters.put(visit);
+  const { proposal } = await returnVisits.propose({ ...visit, encounterDate });
+  expect(proposal?.form.notes).toBe('Retorno gerado automaticamente a partir do atendimento de 10/03/2026.');
 });
 
 it('moves the return that lies ahead, and leaves one that is over in the agenda', async () => {

@@ -18,14 +18,24 @@ export interface ReturnAgenda {
   ): Promise<unknown>;
 }
 
+export interface VisitNumbers {
+  isEncounterNumberConfirmed(encounterId: string): Promise<boolean>;
+}
+
 /** The next appointment that some services ask for. */
 export class ReturnVisits {
   private readonly stores: Pick<Stores, 'encounterItems' | 'serviceRecords'>;
   private readonly agenda: ReturnAgenda;
+  private readonly numbers: VisitNumbers;
 
-  constructor(stores: Pick<Stores, 'encounterItems' | 'serviceRecords'>, agenda: ReturnAgenda) {
+  constructor(
+    stores: Pick<Stores, 'encounterItems' | 'serviceRecords'>,
+    agenda: ReturnAgenda,
+    numbers: VisitNumbers,
+  ) {
     this.stores = stores;
     this.agenda = agenda;
+    this.numbers = numbers;
   }
 
   /** Nothing where no billed service asks for it. */
@@ -33,7 +43,9 @@ export class ReturnVisits {
     const serviceIds = await this.listServices(encounter.id);
     if (serviceIds.length === 0) return { proposal: null };
     const ahead = (await this.listReturns(encounter.id)).find(isReturnAhead);
-    return { proposal: { encounterId: encounter.id, form: buildReturnForm(encounter, ahead), serviceIds } };
+    const isNumberConfirmed = await this.numbers.isEncounterNumberConfirmed(encounter.id);
+    const form = buildReturnForm(encounter, ahead, isNumberConfirmed);
+    return { proposal: { encounterId: encounter.id, form, serviceIds } };
   }
 
   schedule({ encounterId, serviceIds }: ReturnProposal, form: AppointmentForm) {
