@@ -101,6 +101,15 @@ test('a temperature without its comma leads back to its field, and no visit goes
   await expect(page.getByText('Informe a data do atendimento.')).toBeVisible();
 });
 
+test('a discount is per cent or in reais as it is typed', async ({ page }) => {
+  await enterNewClinic(page);
+  await beginVisit(page);
+  for (const [typed, type] of Object.entries({ '10%': 'percent', 'R$ 50': 'value' })) {
+    await page.getByLabel('Valor do desconto global').fill(typed);
+    await expect(page.getByLabel('Tipo do desconto global')).toHaveValue(type);
+  }
+});
+
 /** The office, and a phone that the vet takes along. */
 async function openClinic(browser: Browser): Promise<{ office: Page; phone: Page }> {
   const office = await openDevice(browser);

@@ -48,8 +48,9 @@ export function FinancialSummary({ open }: { open: OpenEncounter }) {
                   {...discount}
                   onChange={(typed, unreadable) => {
                     discount.onChange(typed, unreadable);
-                    // Left at reais, "10%" would take off R$ 10.
-                    if (typed.includes('%')) form.update({ discountType: 'percent' });
+                    // Left as it stood, "10%" would take off R$ 10, and "R$ 50" half of the bill.
+                    if (/[%$]/.test(typed))
+                      form.update({ discountType: typed.includes('%') ? 'percent' : 'value' });
                   }}
                   aria-label="Valor do desconto global"
                   placeholder="0"
