@@ -50,10 +50,12 @@ export function putNamedFirst<Entity extends Named>(found: readonly Entity[], se
   const isNamed = findsWords(search);
   const distanceOf = (record: Entity) => {
     const names = namesOf(record);
-    if (names.split('\n').some((name) => name.startsWith(typed))) return 0;
-    return isNamed(names) ? 1 : 2;
+    if (`\n${names}`.includes(`\n${typed}`)) return 0;
+    // Within a word, "ana souza" would be Adriana Souza before "Dona Ana Souza".
+    if (names.includes(` ${typed}`)) return 1;
+    return isNamed(names) ? 2 : 3;
   };
-  return [0, 1, 2].flatMap((distance) => found.filter((record) => distanceOf(record) === distance));
+  return [0, 1, 2, 3].flatMap((distance) => found.filter((record) => distanceOf(record) === distance));
 }
 
 /** Folds what a record is found by only once: all records at each letter would hold up the typing. */

@@ -52,8 +52,18 @@ it.each([
   ['maria', 'Maria Souza'],
   ['ana costa', 'Ana  Costa'],
   ['ana  maria', 'Ana Maria'],
+  ['ana lima', '🐴 Ana Lima'],
 ])('offers first for %j whoever is called so: Enter takes them', (typed, meant) => {
-  const names = ['Adriana Costa', 'Adriana Maria', 'Ana  Costa', 'Ana Maria', 'Três Marias', 'Maria Souza'];
+  const names = [
+    'Adriana Costa',
+    'Adriana Lima',
+    'Adriana Maria',
+    'Ana  Costa',
+    'Ana Maria',
+    'Três Marias',
+    'Maria Souza',
+    '🐴 Ana Lima',
+  ];
   const named = names.map((name) => aClient({ id: name, name }));
   expect(offerClients(prepareClientSearch(named), typed)[0]?.name).toBe(meant);
 });
