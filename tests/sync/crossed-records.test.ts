@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { compareTexts } from '@/sync/widgets/sync-centre/readable-record.ts';
 import { SeededRandom } from '../support/clinic/random.ts';
 import { drawSeed } from '../support/clinic/seeds.ts';
 import { findDifferences, readRecords } from './agreement.ts';
@@ -78,9 +79,11 @@ async function decide(device: Device): Promise<string[]> {
   const asked = await device.run(async ({ container }) => {
     const conflicts = await container.syncConflictStore.list();
     for (const conflict of conflicts) await container.conflictResolutionService.keepLocal(conflict);
-    return conflicts.map(({ aggregateId }) => aggregateId);
+    return conflicts;
   });
-  return asked ?? [];
+  // A text without a name on the screen is not shown: nobody would ever choose.
+  expect(asked?.filter((conflict) => compareTexts(conflict).length === 0)).toEqual([]);
+  return (asked ?? []).map(({ aggregateId }) => aggregateId);
 }
 
 /** Of what two people did without knowing of each other, only the texts about which somebody is asked may wait. */
