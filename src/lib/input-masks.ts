@@ -32,8 +32,9 @@ export function maskPhoneInput(text: string): string {
   const digits = onlyDigits(text);
   // Without a plus only before a whole number: 55 is also an area, and "(55)" the beginning of a phone there.
   // Where it was typed, it looks like that area until the twelfth digit; but no mobile there begins with 1 to 8.
+  // Before it may stand "Tel.:", or the mark without any width that comes along with a number copied from a contact.
   const hasCountryCode =
-    /^\s*\+\s*55/.test(text) || (digits.length > 11 && /^\s*(55|\(55\d\d\)|\(55\) [1-8])/.test(text));
+    /^\D*\+\s*55/.test(text) || (digits.length > 11 && /^[^\d(]*(55|\(55\d\d\)|\(55\) [1-8])/.test(text));
   // The 0 of "034 99123-4567" is dialled, not part of the number, and took its last digit's place. "0800" keeps its own.
   const national = (hasCountryCode ? digits.slice(2) : digits).replace(/^0(?=[1-9]{2})/, '');
   if (/^0[358]00/.test(national)) return layOutDigits(national, '0000 000 0000');

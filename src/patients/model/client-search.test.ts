@@ -24,6 +24,8 @@ it.each([
   ['529.982', ['ana']],
   ['11222333', ['eden']],
   ['(11) 98765', ['beto']],
+  ['+55 11 98765-4321', ['beto']],
+  ['+55', []],
   // The end of a document and the beginning of a phone are no number.
   ['8111987', []],
   ['beto@', ['beto']],

@@ -1,3 +1,4 @@
+import { maskPhoneInput } from '@/lib/input-masks.ts';
 import { findsWords, putNamedFirst } from '@/lib/search-text.ts';
 import { onlyDigits } from '@/lib/tax-numbers.ts';
 import { isNonBlankText } from '@/lib/values.ts';
@@ -29,12 +30,18 @@ function toSearchable(client: Client): SearchableClient {
   return { client, text: clientSearchText(client), digits };
 }
 
-/** A number typed with its punctuation also finds the document or phone that is stored without. */
+/**
+ * A number typed with its punctuation also finds the document or phone that is stored without, and one copied from a message,
+ * "+55 34 ...", its client: not found, whoever writes was registered a second time.
+ */
 export function searchClients(clients: readonly SearchableClient[], search: string): Client[] {
   const isFound = findsWords(search);
   const digits = /\p{L}/u.test(search) ? '' : onlyDigits(search);
+  const phone = onlyDigits(maskPhoneInput(search)) || digits;
+  const hasNumber = (entry: SearchableClient) =>
+    entry.digits.includes(digits) || entry.digits.endsWith(` ${phone}`);
   return clients
-    .filter((entry) => isFound(entry.text) || (digits !== '' && entry.digits.includes(digits)))
+    .filter((entry) => isFound(entry.text) || (digits !== '' && hasNumber(entry)))
     .map(({ client }) => client);
 }
 
