@@ -4,12 +4,12 @@ import { useEffect, useState } from 'react';
 export const SETTLING_MS = 700;
 
 /**
- * For lists, forms and rows of buttons that have just opened, or changed: something else lies under the finger, and for a
- * moment no tap reaches a button in what bears this class. The second one on a patient would record a dose that nobody
- * gave, and so would one that was meant for the dose which a colleague has just ticked off; the second one on an order
- * would add a task that nobody ordered. `shown` differs with each change.
+ * For lists and rows of buttons that have just opened, or changed: something else lies under the finger, and for a moment
+ * no tap reaches what bears this class. The second one on a patient would record a dose that nobody gave, and so would one
+ * that was meant for the dose which a colleague has just ticked off; the second one on an order would add a task that
+ * nobody ordered. `shown` differs with each change.
  */
-export function useSettling(shown: string | number | undefined): string | undefined {
+export function useSettling(shown: string | object | undefined): string | undefined {
   const [settled, setSettled] = useState<typeof shown>();
   useEffect(() => {
     const timer = setTimeout(() => setSettled(shown), SETTLING_MS);

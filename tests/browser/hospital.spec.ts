@@ -258,4 +258,14 @@ test('a stall that was taken while an admission was typed is asked for again', a
   await press(desk, /^Relâmpago/);
   await press(desk, 'Voltar ao mural');
   await expect(desk.getByLabel('Prioridade')).toHaveValue('attention');
+
+  // Two notes are half typed as the phone dies: it comes back with the patient of the later one.
+  const note = desk.getByLabel('Evolução clínica / passagem de plantão');
+  await press(desk, /^Relâmpago/);
+  await note.fill('Comeu o feno.');
+  await press(desk, 'Voltar ao mural');
+  await press(desk, /^Estrela/);
+  await note.fill('Sem dor.');
+  await desk.reload();
+  await expect(note).toHaveValue('Sem dor.');
 });

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { useCurrentUser } from '@/app/app-state.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
+import { useSettling } from '@/app/settling.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { createReadingForm, READING_NUMBERS, readReading } from '@/clinical/model/reading-form.ts';
 import { hospitalizations } from '@/container/clinical.ts';
@@ -41,6 +42,8 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
   });
 
   const { hasChanges } = form;
+  // A second tap would ask who took the signs that were just saved: they would be typed again.
+  const settlingClass = useSettling(form.opened);
 
   // Half-typed signs come back with their task: saved without it, they would be taken again.
   useEffect(
@@ -107,6 +110,7 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
       </FormGrid>
       <Button
         tone={linkedTaskId ? 'primary' : 'secondary'}
+        className={settlingClass}
         loading={form.saving}
         disabled={!screen.canEdit}
         title={screen.canEdit ? undefined : 'Sem permissão para registrar sinais vitais.'}

@@ -8,7 +8,7 @@ import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts
 import type { TreatmentTask } from '@/clinical/model/treatment-task.ts';
 import { formatDateTimeBR, joinPresent } from '@/lib/formats.ts';
 import { asPlainObject, firstNonBlankText } from '@/lib/values.ts';
-import { Button, IconButton, joinClassNames } from '@/ui/index.ts';
+import { Button, IconButton } from '@/ui/index.ts';
 import { DischargeForm } from './discharge-form.tsx';
 import { DueTasks } from './due-tasks.tsx';
 import { NoteForm } from './note-form.tsx';
@@ -77,7 +77,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
       <div className="stay-columns">
         <div className="stay-column">
           <DueTasks {...tasks} />
-          <section ref={form} className={joinClassNames('stay-new-task', settlingClass)}>
+          <section ref={form} className="stay-new-task">
             <TaskForm
               key={edited?.id ?? 'new'}
               screen={screen}
@@ -89,7 +89,7 @@ export function StayRecord({ screen, stay }: StayRecordProps) {
           <TaskList {...tasks} onEdit={edit} onCancelled={endEdit} />
         </div>
         <div className="stay-column">
-          <section ref={signs} className={joinClassNames('stay-signs', settlingClass)}>
+          <section ref={signs} className="stay-signs">
             <ReadingForm
               screen={screen}
               stay={stay}

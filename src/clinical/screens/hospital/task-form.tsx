@@ -5,6 +5,7 @@ import { DoseField } from '@/app/fields/dose-field.tsx';
 import { TextField } from '@/app/fields/text-field.tsx';
 import { useDraftedForm } from '@/app/record-drafts.tsx';
 import type { RecordForm } from '@/app/record-form.ts';
+import { useSettling } from '@/app/settling.ts';
 import type { CatalogChoice } from '@/clinical/model/catalog-choices.ts';
 import type { Hospitalization } from '@/clinical/model/hospitalization-record.ts';
 import { showDateTime } from '@/clinical/model/shown-dates.ts';
@@ -142,8 +143,9 @@ interface SaveTaskProps {
 }
 
 function SaveTask({ screen, form, label, onSave, children }: SaveTaskProps) {
+  const settlingClass = useSettling(form.opened);
   return (
-    <ActionBar>
+    <ActionBar className={settlingClass}>
       <Button
         tone="primary"
         loading={form.saving}
