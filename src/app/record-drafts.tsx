@@ -37,11 +37,11 @@ export class RecordDrafts {
     if (changes) this.onTyped(id);
   }
 
-  /** Gives the records that it concerns. */
+  /** Gives the records that it concerns, first the one typed in last: in another one, its words would go on there. */
   restore(typed: unknown): string[] {
     const records = Object.entries(asPlainObject(typed)).map(([id, forms]) => [id, asPlainObject(forms)]);
     this.typed.write({ ...this.readAll(), ...Object.fromEntries(records) });
-    return Object.keys(asPlainObject(typed));
+    return Object.keys(asPlainObject(typed)).reverse();
   }
 }
 

@@ -134,10 +134,8 @@ export function useHospitalState() {
     setIsOpened,
     drafts,
     restored,
-    handleRestored(ids: readonly string[]) {
+    handleRestored([id]: readonly string[]) {
       setRestored(restored + 1);
-      // The one that was typed in last: words meant for it would go on in another patient's record.
-      const id = ids.at(-1);
       if (!id) return;
       setSelectedId(id);
       // On a phone the board alone would show: nobody could tell in whose record the text waits.
