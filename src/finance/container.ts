@@ -1,9 +1,11 @@
 import type { CompanyProfile } from '@/admin/model/company-profile.ts';
 import { httpFetch } from '@/platform/http.ts';
+import { PrintRecords } from '@/printing/use-cases/print-records.ts';
 import * as blobStore from '@/store/blob-store.ts';
 import { transactionOver, writingTo } from '@/store/transactions.ts';
 import type { Foundation } from '@/store/types.ts';
 import { SYNC_API_BASE_URL } from '@/sync/use-cases/server-api/base-address.ts';
+import { getDeviceId } from '@/sync/use-cases/server-api/device-headers.ts';
 import { ApplyClientCreditUseCase } from './use-cases/apply-client-credit.ts';
 import { CancelChargeUseCase } from './use-cases/cancel-charge.ts';
 import { CancelPayableTitleUseCase } from './use-cases/cancel-payable-title.ts';
@@ -65,7 +67,12 @@ function buildReceivablesUseCases(foundation: Foundation, surroundings: FinanceS
   const receivables = new ReceivablesReader(ledger, stores);
   return {
     receivables,
-    receipts: new ChargeReceipts({ receivables, stores, reloadCompanyProfile }),
+    receipts: new ChargeReceipts({
+      receivables,
+      stores,
+      numbers: new PrintRecords(stores, getDeviceId),
+      reloadCompanyProfile,
+    }),
     registerChargePayment: new RegisterChargePaymentUseCase(ledger, stores.batchCloses, trail),
     removeChargePayment: new RemoveChargePaymentUseCase(ledger, stores, trail),
     cancelCharge: new CancelChargeUseCase(ledger, trail),

@@ -18,6 +18,7 @@ export interface ReceiptRequest {
 export interface ChargeReceiptDependencies {
   receivables: Pick<ReceivablesReader, 'loadDetail'>;
   stores: Pick<Stores, 'encounters' | 'users'>;
+  numbers: { isEncounterNumberConfirmed(encounterId: string): Promise<boolean> };
   reloadCompanyProfile: () => Promise<CompanyProfile>;
 }
 
@@ -35,6 +36,9 @@ export class ChargeReceipts {
       if (!detail) throw new Error('Cobrança não encontrada.');
       const receipt = {
         detail,
+        isNumberConfirmed: await this.deps.numbers.isEncounterNumberConfirmed(
+          detail.charge.encounterId ?? '',
+        ),
         creditAmount: sumCreditsFromCharge(detail.clientCredits, chargeId),
         issuerName: issuer?.fullName ?? '',
         company: await this.deps.reloadCompanyProfile(),

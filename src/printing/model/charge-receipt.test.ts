@@ -29,6 +29,7 @@ it('lists what was received, and neither a payment that was taken back nor its r
       visitedAt: '',
       paymentCondition: '',
     },
+    isNumberConfirmed: true,
     company: createDefaultCompanyProfile(),
     issuerName: 'Ana Souza',
     veterinarian: { fullName: 'Marina Prado', crmv: 'CRMV-MG 4321', signature: null },

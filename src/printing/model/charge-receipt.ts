@@ -10,6 +10,7 @@ import { html, type Markup } from '@/lib/markup.ts';
 import { roundMoney } from '@/lib/money.ts';
 import { compareCodeUnits } from '@/lib/sorting.ts';
 import { imageAddressOf } from '@/lib/stored-image.ts';
+import { markProvisionalNumber } from './document-names.ts';
 import { buildOfficePage } from './office-page.ts';
 
 /** Whoever signs for the visit. */
@@ -17,6 +18,8 @@ export type ResponsibleVeterinarian = Pick<User, 'fullName' | 'crmv' | 'signatur
 
 export interface ChargeReceipt {
   detail: ReceivableDetail;
+  /** False while another device may give the visit's number to another client. */
+  isNumberConfirmed: boolean;
   company: CompanyProfile;
   /** The user who prints, and signs where no veterinarian does. */
   issuerName: string;
@@ -38,11 +41,11 @@ const METHOD_WORDS: Readonly<Record<string, string>> = {
 };
 
 export function buildChargeReceiptHtml(receipt: ChargeReceipt, now = new Date().toISOString()): string {
-  const { detail, company } = receipt;
+  const { detail, company, isNumberConfirmed } = receipt;
   const batchNumber = detail.batch?.batchClose.batchNumber.trim();
   const [kind, reference] = batchNumber
     ? ['Lote', `Fechamento em lote Nº ${batchNumber}`]
-    : ['Atendimento', detail.row.encounterNumber];
+    : ['Atendimento', markProvisionalNumber(detail.row.encounterNumber, isNumberConfirmed)];
   return buildOfficePage({
     company,
     title: `Recibo — ${reference} · ${detail.row.clientName}`,

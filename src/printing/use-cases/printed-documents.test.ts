@@ -273,9 +273,14 @@ it('lets nobody sign as a veterinarian who is none, or is not the visit’s', as
 
 it('marks a number as provisional only on the device that gave it, until the server has seen it', async () => {
   const visit = anEncounter();
+  const number = 'ATD-2026-00001 (provisório)';
+  await clinic.charges.upsert(aCharge({ id: 'charge', encounterId: visit.id }));
   const isMarked = async () => {
     await print(visit);
-    return printedBeside('Nº Atendimento') === 'ATD-2026-00001 (provisório)';
+    const onVisit = printedBeside('Nº Atendimento') === number;
+    await clinic.financeiroUseCases.receipts.print({ chargeId: 'charge', issuer: null, printWindow: null });
+    expect(readPaper().includes(`Atendimento: ${number}`)).toBe(onVisit);
+    return onVisit;
   };
   const records = clinic.foundation.createRecordWriters();
   await clinic.encounters.upsert(visit);
