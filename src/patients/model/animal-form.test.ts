@@ -34,6 +34,7 @@ it.each([
   ['10/03/2026', 'Nascimento não pode ser no futuro.'],
   ['29/02/2023', 'Data inexistente no calendário.'],
   ['01/01/0026', 'Data inexistente no calendário.'],
+  ['20/12/0510', 'Data inexistente no calendário.'],
   ['1/2/2020', 'Informe a data no formato DD/MM/AAAA.'],
   ['2020-02-01', 'Informe a data no formato DD/MM/AAAA.'],
 ])('the birth date %j: %s', (typed, message) => {

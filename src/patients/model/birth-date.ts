@@ -8,8 +8,8 @@ export function validateBirthDate(text: string): string | null {
   if (typed === '') return null;
   if (!TYPED_DATE.test(typed)) return 'Informe a data no formato DD/MM/AAAA.';
   const date = birthDateToIso(typed);
-  // "0026" is a year half typed.
-  if (!isCalendarDate(date) || date < '0100') return 'Data inexistente no calendário.';
+  // "0026" is a year half typed, and a pasted "2012-05-10" stands there as 20/12/0510.
+  if (!isCalendarDate(date) || date < '1900') return 'Data inexistente no calendário.';
   return date > todayLocalDate() ? 'Nascimento não pode ser no futuro.' : null;
 }
 
