@@ -118,8 +118,10 @@ export function Combobox(props: ComboboxProps) {
   function handleTyping({ target }: ChangeEvent<HTMLInputElement>) {
     isTyping.current = true;
     onType?.(target.value);
+    // Pasted over João da Silva, his son's "João da Silva Neto" is no search for any Neto.
+    const isPasted = target.value.startsWith(text) && target.value.length > text.length + 1;
     // Typed behind a name that was chosen before, the letters begin another search.
-    open(onType || search !== null ? target.value : target.value.replace(text, ''));
+    open(onType || search !== null || isPasted ? target.value : target.value.replace(text, ''));
   }
 
   function moveTo(next: number) {
