@@ -42,7 +42,10 @@ test('an hour is mended from its first digit on, and Enter leads to the next fie
   await time.fill('0830');
   for (const key of ['Home', 'Delete', '1', 'Tab']) await time.press(key);
   await expect(time).toHaveValue('18:30');
-  await time.press('Enter');
+  await time.focus();
+  // Held, it is one key.
+  for (const _repeated of [false, true, true]) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
   await page.keyboard.type('Haras', { delay: 40 });
   await expect(page.getByRole('dialog').getByLabel('Local')).toHaveValue('Haras');
 });

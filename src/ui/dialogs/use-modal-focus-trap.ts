@@ -48,6 +48,9 @@ function handleKey(event: KeyboardEvent, dialog: HTMLElement, options: ModalFocu
   if (event.key === 'Escape' && options.closeOnEscape) {
     event.preventDefault();
     options.onClose?.();
+  } else if (event.key === 'Enter' && event.repeat) {
+    // Held for a moment too long, it paid R$ 10, closed the receipt's question, and paid the rest of the bill.
+    if (!(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
   } else if (event.key === 'Enter') {
     clickPrimaryAction(event, dialog);
   } else if (event.key === 'Tab') {
