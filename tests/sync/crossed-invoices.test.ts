@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
+import { encounterToForm } from '@/encounters/workspace/model/encounter-form.ts';
 import { sumMoney } from '@/lib/money.ts';
 import type { PurchaseDocument } from '@/purchasing/model/document.ts';
 import { accessKeyOf, type Nfe, type NfeLine } from '../support/nfe.ts';
 import { withItem } from '../support/purchasing-at-work.ts';
+import { aClient, anAnimal } from '../support/records.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
 
@@ -85,6 +87,25 @@ const use: Work = async ({ container, records, anEncounter, anEncounterItem }, n
   const item = anEncounterItem({ encounterId: id, type: 'product', catalogItemId: number, quantity: 3 });
   return done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
 };
+
+async function vaccinate({ container, records, anEncounter, anEncounterItem, ...support }: Program) {
+  const { BUYER: user } = support;
+  const visit = { id: 'visit', clientId: 'ana', animalIds: ['lua'], animalNames: ['Lua'] };
+  await records.clients.change('ana', () => aClient({ id: 'ana' }));
+  await records.animals.change('lua', () => anAnimal({ id: 'lua', clientId: 'ana' }));
+  const opened = encounterToForm(await records.encounters.change('visit', () => anEncounter(visit)));
+  const dose = { id: 'dose', encounterId: 'visit', animalId: 'lua', type: 'product' } as const;
+  const item = anEncounterItem({ ...dose, catalogItemId: 'vaccine' });
+  await done(container.encountersUseCases.mutateEncounterItem.addItem({ item }));
+  await done(
+    container.encounterWorkspace.saveEncounter.execute({
+      ...{ encounterId: 'visit', edited: { opened, typed: opened }, kmRate: 0, vaccinatedBy: null },
+      boosters: { vaccine_encounter_visit_dose_lua: '2027-03-10' },
+      ...{ actor: { id: user.id, login: user.login }, userPermissions: user.permissionSnapshot },
+      ...{ actorRoleCodes: [], hasFreshReauth: false },
+    }),
+  );
+}
 
 /** Four of them, onto the truck. */
 const load: Work = ({ container, BUYER: user }, productId) =>
@@ -260,4 +281,33 @@ it.each(['office', 'stable'])(
     }
   },
   600_000,
+);
+
+it.each([
+  ['the lot was mistyped', 'L1'],
+  ['nobody had typed the lot', ''],
+])(
+  'certifies what the box says to a horse vaccinated in the stable while in the invoice %s',
+  async (_, typed) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const number = 'vaccine';
+    await office.run(async (program) => {
+      const vaccine = program.aProduct({
+        id: number,
+        name: number,
+        code: number,
+        formaFarmaceutica: 'vacina',
+      });
+      await program.records.products.change(number, () => vaccine);
+      await enter(name(typed))(program, number);
+    });
+    await syncAll(office, stable);
+    await stable.run(vaccinate);
+    await office.run((program) => correct(name('L7'))(program, number));
+    await syncAll(stable, office);
+    for (const device of [office, stable])
+      expect(
+        await device.run(({ container }) => container.vaccineRecords.listByEncounter('visit')),
+      ).toMatchObject([{ batchNumber: 'L7' }]);
+  },
 );

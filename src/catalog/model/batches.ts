@@ -66,7 +66,7 @@ export function normalizeProductBatch(value: unknown, fallbackTime: string): Pro
 
 /** Where nobody knew the lot, the system made a number up: a certificate must not name what no maker ever had. */
 export function isMakersLotNumber(batchNumber: string): boolean {
-  return batchNumber.trim() !== '' && !/^(?:NEGATIVE|LEGACY|CAD|ADJ|SEM-LOTE-NFE)-/.test(batchNumber);
+  return batchNumber.trim() !== '' && !/^(?:NEGATIVE|LEGACY|CAD|ADJ|DOC|SEM-LOTE-NFE)-/.test(batchNumber);
 }
 
 /**

@@ -62,6 +62,8 @@ it('marks in the booklet only the booster that is still to be given', () => {
 it.each([
   ['L-77', true],
   ['CAD-373CCD00', false],
+  // Of an invoice that names none.
+  ['DOC-48213-001', false],
 ])('certifies of a visit the lot %s: %s', (batchNumber, isNamed) => {
   const given = records.slice(0, 1).map((record) => ({ ...record, encounterId: 'e1', batchNumber }));
   expect(

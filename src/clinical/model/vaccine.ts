@@ -245,6 +245,14 @@ export function lotsOf(
   return [...new Set(listMakersLots(lots))].join(', ');
 }
 
+/** A vaccination names no lot that nobody knew; what was typed into the history stays. */
+export function renameLot(named: string, before: string, now: string): string {
+  if (named === '') return isMakersLotNumber(before) ? '' : now;
+  const lots = named.split(', ').map((lot) => (lot === before ? now : lot));
+  // Two boxes may turn out to be of one lot.
+  return [...new Set(lots)].join(', ');
+}
+
 function listMakersLots(parts: readonly { batchNumber: string }[]): string[] {
   return parts.map(({ batchNumber }) => batchNumber).filter(isMakersLotNumber);
 }

@@ -1,7 +1,6 @@
-import { isMakersLotNumber } from '@/catalog/model/batches.ts';
 import type { Product } from '@/catalog/model/product-record.ts';
 import type { InventoryMovement } from '@/catalog/model/stock-types.ts';
-import { buildVaccineEncounterRecordId } from '@/clinical/model/vaccine.ts';
+import { buildVaccineEncounterRecordId, renameLot } from '@/clinical/model/vaccine.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 
 interface RenamedLots {
@@ -39,18 +38,10 @@ export async function correctCertifiedLots(
     for (const [itemId, encounterId] of lines) {
       const ofLine = buildVaccineEncounterRecordId(encounterId, itemId, '');
       for (const record of await stores.vaccineRecords.listByEncounter(encounterId)) {
-        const named = nameLots(record.batchNumber, before, batchNumber);
+        const named = renameLot(record.batchNumber, before, batchNumber);
         if (record.id.startsWith(ofLine) && named !== record.batchNumber)
           await records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, batchNumber: named }));
       }
     }
   }
-}
-
-/** A vaccination names no lot that nobody knew; what was typed into the history stays. */
-function nameLots(named: string, before: string, now: string): string {
-  if (!isMakersLotNumber(before)) return named || now;
-  const lots = named.split(', ').map((lot) => (lot === before ? now : lot));
-  // Two boxes may turn out to be of one lot.
-  return [...new Set(lots)].join(', ');
 }

@@ -1,9 +1,11 @@
-import { buildVaccineEncounterRecordId, doseOf, lotsOf } from '@/clinical/model/vaccine.ts';
+import { buildVaccineEncounterRecordId, doseOf, lotsOf, renameLot } from '@/clinical/model/vaccine.ts';
 import { followReplaced, passVaccination } from '@/clinical/model/vaccine-record.ts';
 import type { RecordWriters, Stores } from '@/store/types.ts';
 import type { Encounter } from '../model/encounter.ts';
 import type { EncounterItem } from '../model/item.ts';
+import { normalizeBatchAllocations } from '../model/item-stock-state.ts';
 import { passToReplacement } from '../model/replaced-animal.ts';
+import { findAllocationLot } from '../model/stock-lots.ts';
 
 /** What a visit's lines say about vaccinations holds only while the visit does. */
 export class VisitVaccinations {
@@ -33,8 +35,30 @@ export class VisitVaccinations {
     for (const recordId of stale) await this.mark(recordId, now);
     for (const record of (await vaccineRecords.getMany(given)).values())
       if (record.deletedAt && record.wentWithVisit) await this.mark(record.id, null);
-    for (const line of lines) await this.passVaccinations(visit, line);
+    for (const line of lines) {
+      await this.passVaccinations(visit, line);
+      if (recorded.length > 0) await this.followInvoice(visit, line);
+    }
     return stale;
+  }
+
+  /** Somebody typed or corrected a lot in its invoice, and knew of no horse yet that had been vaccinated of it. */
+  private async followInvoice({ id, animalIds }: Encounter, line: EncounterItem): Promise<void> {
+    const { products, vaccineRecords } = this.stores;
+    const { batches = [] } = (await products.getById(line.catalogItemId)) ?? {};
+    // What was used under the former number is missing there until the invoice is settled.
+    const held = batches.filter(({ quantity }) => quantity >= 0);
+    for (const allocation of normalizeBatchAllocations(line.inventoryBatchAllocations)) {
+      const { batchNumber: before } = allocation;
+      const now = findAllocationLot(held, allocation)?.batchNumber ?? before;
+      if (now === before) continue;
+      const given = animalIds.map((animalId) => buildVaccineEncounterRecordId(id, line.id, animalId));
+      for (const record of (await vaccineRecords.getMany(given)).values()) {
+        const batchNumber = renameLot(record.batchNumber, before, now);
+        if (batchNumber !== record.batchNumber)
+          await this.records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, batchNumber }));
+      }
+    }
   }
 
   /** A corrected quantity corrects the doses and lots that came of it; what was typed into the history stays. */
