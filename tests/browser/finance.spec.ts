@@ -190,11 +190,19 @@ test('a half-typed payment is there again after the browser was closed', async (
   await open(reopened, 'Contas a Receber');
   await expect(reopened.getByLabel('Observações')).toHaveValue('Pago pelo tratador');
 
-  // Paid meanwhile, it takes no second payment.
+  // What somebody else has entered meanwhile is asked about, although the balance already shows it.
   const other = await openWindow(device);
   await open(other, 'Contas a Receber');
   await rowOf(other, '00001').getByRole('button', { name: 'Baixar' }).click();
-  await pay(other, '100');
+  await pay(other, '40');
+  await declineReceipt(other);
+  await expect(reopened.getByText('Saldo atual: R$ 60,00')).toBeVisible();
+  await pay(reopened, '40');
+  await expect(reopened.getByText('O saldo desta cobrança acabou de mudar.')).toBeVisible();
+
+  // Paid meanwhile, it takes no second payment.
+  await rowOf(other, '00001').getByRole('button', { name: 'Baixar' }).click();
+  await pay(other, '60');
   await declineReceipt(other);
   await reopened.reload();
   await expect(toast(reopened, 'Esta cobrança já está quitada.')).toBeVisible();

@@ -5,17 +5,17 @@ import { FormDialog } from '@/app/form-dialog.tsx';
 import { useRecordForm } from '@/app/record-form.ts';
 import { contasPagarUseCases } from '@/container/finance.ts';
 import { namePayable } from '@/finance/model/payable-list.ts';
-import { payableOpenBalance } from '@/finance/model/payable-settlement.ts';
+import { parsePayableAmount, payableOpenBalance } from '@/finance/model/payable-settlement.ts';
 import {
   PAYABLE_PAYMENT_METHODS,
   type PayablePaymentMethod,
   type PayableTitle,
 } from '@/finance/model/payable-title.ts';
+import { useBalanceCheck } from '@/finance/widgets/balance-check.ts';
 import { PAYABLES } from '@/finance/widgets/live-payables.ts';
 import { todayLocalDate } from '@/lib/dates.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
 import { formatMoneyInput } from '@/lib/money-input.ts';
-import { refuse } from '@/lib/refusal.ts';
 import { DateField, Fact, Facts, MoneyField, showToast } from '@/ui/index.ts';
 
 interface SettlePayableDialogProps {
@@ -38,14 +38,17 @@ export function SettlePayableDialog({ title, typed, onClose }: SettlePayableDial
     }),
     typed,
   });
+  const checkBalance = useBalanceCheck(
+    parsePayableAmount(form.opened.amount),
+    'O saldo deste título acabou de mudar. Confira antes de confirmar.',
+  );
 
   async function settle() {
     const settled = await form.save(async () => {
       // A colleague may have entered the same payment, and none can be taken back.
       await fetchNews('payable-settlement');
       const current = await PAYABLES.getById(title.id);
-      if (current && payableOpenBalance(current) !== payableOpenBalance(title))
-        refuse('O saldo deste título acabou de mudar. Confira antes de confirmar.');
+      if (current) checkBalance(payableOpenBalance(current));
       return contasPagarUseCases.settlePayableTitle.execute({ titleId: title.id, form: form.form });
     }, 'Falha ao registrar a baixa.');
     if (!settled) return;

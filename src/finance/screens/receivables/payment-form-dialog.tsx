@@ -14,8 +14,9 @@ import {
 } from '@/finance/model/payment-form.ts';
 import type { ReceivableDetail } from '@/finance/model/receivable-detail.ts';
 import { MONEY_PAYMENT_METHOD_LABELS } from '@/finance/model/receivable-labels.ts';
+import { useBalanceCheck } from '@/finance/widgets/balance-check.ts';
 import { formatCurrencyBRL } from '@/lib/formats.ts';
-import { type Refusal, refuse, refuseErrors } from '@/lib/refusal.ts';
+import { type Refusal, refuseErrors } from '@/lib/refusal.ts';
 import { DateField, MoneyField, StatusMark, showToast } from '@/ui/index.ts';
 import { OverpaymentDecisionDialog } from './overpayment-decision-dialog.tsx';
 import type { ChargeWork } from './use-charge-work.ts';
@@ -146,6 +147,10 @@ function usePaymentForm({ detail, typed, work }: PaymentFormDialogProps) {
     createForm: () => createPaymentForm(detail.row.remaining),
     typed,
   });
+  const checkBalance = useBalanceCheck(
+    parseAmountInput(form.opened.amount),
+    'O saldo desta cobrança acabou de mudar. Confira antes de confirmar.',
+  );
 
   async function register(overpaymentAction?: OverpaymentAction): Promise<Registered | Refusal> {
     const { amount, discountAmount, ...terms } = form.form;
@@ -153,8 +158,7 @@ function usePaymentForm({ detail, typed, work }: PaymentFormDialogProps) {
     // A colleague may have entered the same transfer while this was typed.
     await fetchNews('charge-payment');
     const current = await financeiroUseCases.receivables.loadDetail(chargeId);
-    if (current && current.row.remaining !== detail.row.remaining)
-      refuse('O saldo desta cobrança acabou de mudar. Confira antes de confirmar.');
+    if (current) checkBalance(current.row.remaining);
     const answer = await financeiroUseCases.registerChargePayment.execute({
       ...terms,
       chargeId,
