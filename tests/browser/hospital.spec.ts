@@ -79,8 +79,9 @@ async function prescribe(page: Page): Promise<void> {
   await press(page, 'Registrar tarefa');
   const complete = page.getByRole('button', { name: /^Concluir: Flunixina/ });
   await expect(complete.first()).toBeVisible();
-  // A glove taps twice. By then the form offers a check of the vital signs, which nobody ordered.
+  // A glove taps twice, a keyboard's Enter bounces. By then the form offers a check of the vital signs, which nobody ordered.
   await button(page, 'Registrar tarefa').click({ force: true });
+  await button(page, 'Registrar tarefa').press('Enter');
   // A finger that means to cancel the order must not tick off its dose, however the phone is held.
   for (const size of [{ width: PHONE.height, height: PHONE.width }, PHONE]) {
     await page.setViewportSize(size);

@@ -42,7 +42,7 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
   });
 
   const { hasChanges } = form;
-  // A second tap would ask who took the signs that were just saved: they would be typed again.
+  // A second tap or Enter would ask who took the signs that were just saved: they would be typed again.
   const settlingClass = useSettling(form.opened);
 
   // Half-typed signs come back with their task: saved without it, they would be taken again.
@@ -114,7 +114,7 @@ export function ReadingForm({ screen, stay, linkedTaskId, onUnlink }: ReadingFor
         loading={form.saving}
         disabled={!screen.canEdit}
         title={screen.canEdit ? undefined : 'Sem permissão para registrar sinais vitais.'}
-        onClick={save}
+        onClick={settlingClass ? undefined : save}
       >
         {linkedTaskId ? 'Salvar sinais e concluir tarefa' : 'Registrar sinais vitais'}
       </Button>

@@ -151,7 +151,8 @@ function SaveTask({ screen, form, label, onSave, children }: SaveTaskProps) {
         loading={form.saving}
         disabled={!screen.canEdit}
         title={screen.canEdit ? undefined : 'Sem permissão para editar o plano terapêutico.'}
-        onClick={onSave}
+        // The class holds up taps alone: a second Enter would order what the emptied form offers.
+        onClick={settlingClass ? undefined : onSave}
       >
         {label}
       </Button>
