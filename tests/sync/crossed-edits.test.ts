@@ -6,7 +6,7 @@ import { createHlcState, formatHlcStamp } from '@/platform/clock.ts';
 import type { RecordWriters } from '@/store/types.ts';
 import { buildRecordUpsert } from '@/sync/model/record-upsert.ts';
 import type { RecordWriter } from '@/sync/model/record-writer.ts';
-import { aClient } from '../support/records.ts';
+import { aClient, anAnimal } from '../support/records.ts';
 import { BY, done } from './crossed-records/crossing.ts';
 import type { Device } from './installation/device.ts';
 import { meetThreeDevices } from './three-devices.ts';
@@ -285,6 +285,39 @@ it.each(['office', 'stable'])(
         'Portão verde',
       ])
         expect(known, device.name).toContain(words);
+    }
+  },
+);
+
+it.each([[['office']], [['office', 'stable']]] as const)(
+  'leaves one client of two that each entered, with the horses of both, when %j looks at the list',
+  async (lookers) => {
+    const { a: office, b: stable, syncAll } = await meetThreeDevices();
+    const people = { office, stable };
+    const bring = (device: Device, clientId: string, ...horses: string[]) =>
+      device.run(async ({ records }) => {
+        for (const id of horses) await records.animals.change(id, () => anAnimal({ id, clientId }));
+      });
+    for (const [id, device] of Object.entries(people)) {
+      await device.run(({ records }) =>
+        records.clients.change(id, () => aClient({ id, phone: '1133445566' })),
+      );
+      await bring(device, id, `first of ${id}`);
+    }
+    await syncAll(office, stable);
+    await bring(office, 'office', 'Lua');
+    await bring(stable, 'stable', 'Sol');
+    for (const name of lookers)
+      await people[name].run(async ({ container }) =>
+        container.clientsUseCases.repairClientDuplicates.execute(await container.clients.list()),
+      );
+    await syncAll(office, stable);
+    for (const device of [office, stable]) {
+      const [clients, animals] = (await device.run(async ({ container }) =>
+        Promise.all([container.clients.list(), container.animals.list()]),
+      )) ?? [[], []];
+      expect(clients).toHaveLength(1);
+      expect(animals.map(({ clientId }) => clientId)).toEqual(Array(4).fill(clients[0]?.id));
     }
   },
 );

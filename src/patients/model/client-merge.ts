@@ -109,3 +109,12 @@ export function takeLaterEdits(target: Client, source: Client): Client {
   const { whatsapp } = taken.flat().includes('phone') ? source : target;
   return { ...completed, notes, whatsapp, normalizedSearch: clientSearchText(completed) };
 }
+
+/** Other devices hand over to the client that stays what they did for this one meanwhile. */
+export function endMerged(
+  client: Client,
+  mergedIntoId: string | null,
+  now = new Date().toISOString(),
+): Client {
+  return { ...client, status: 'inativo', deletedAt: now, mergedIntoId };
+}

@@ -4,7 +4,7 @@ import type { RecordWriters, Stores, TransactionRunner } from '@/store/types.ts'
 import { isAnonymizedClient } from '../model/anonymized-client.ts';
 import type { AppointmentMover } from '../model/appointment-mover.ts';
 import { type Client, clientDisplayName } from '../model/client.ts';
-import { type BackfilledField, backfillClient } from '../model/client-merge.ts';
+import { type BackfilledField, backfillClient, endMerged } from '../model/client-merge.ts';
 import { canEditClients, type UserPermissions } from '../model/edit-permissions.ts';
 import { ClientLinkMover, type MovedRecords } from './client-link-mover.ts';
 
@@ -102,8 +102,7 @@ export class MergeClientsUseCase {
     await records.clients.put(client);
     // An erased client is nobody any more: what is opened for them elsewhere doesn't concern the other one.
     const mergedIntoId = isAnonymizedClient(source) ? null : target.id;
-    const ended = { status: 'inativo', deletedAt: now, mergedIntoId } as const;
-    await records.clients.put({ ...source, ...ended });
+    await records.clients.put(endMerged(source, mergedIntoId, now));
     return { moved, backfilledFields };
   }
 

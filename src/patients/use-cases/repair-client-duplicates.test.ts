@@ -42,15 +42,15 @@ it('leaves one entry of a client, with all that any of them had', async () => {
   await storeDoubles();
   expect(await repair()).toMatchObject([{ id: 'kept', street: 'Rua A' }]);
 
-  expect(await stores.clients.getById('double')).toBeUndefined();
+  expect(await stores.clients.getById('double')).toMatchObject({ mergedIntoId: 'kept', status: 'inativo' });
   expect(await stores.animals.getById('shared')).toMatchObject({
     ownerShares: [{ clientId: 'kept', clientName: 'Ana Souza' }, { clientId: 'beto' }],
   });
   expect(await stores.encounters.getById('draft')).toMatchObject({ clientId: 'kept' });
   expect(await stores.encounters.getById('deleted')).toMatchObject({ clientId: 'kept', deletedAt: TEST_NOW });
   expect(await stores.installments.getById('installment')).toMatchObject({ clientId: 'kept' });
-  const queued = (await stores.outbox.listAll()).map(({ aggregateId }) => aggregateId).sort();
-  expect(queued).toEqual(['deleted', 'draft', 'installment', 'kept', 'shared']);
+  const queued = [...new Set((await stores.outbox.listAll()).map(({ aggregateId }) => aggregateId))].sort();
+  expect(queued).toEqual(['deleted', 'double', 'draft', 'installment', 'kept', 'shared']);
 });
 
 it('waits while changes are being pulled, and undoes a repair that fails half-way', async () => {
@@ -60,7 +60,11 @@ it('waits while changes are being pulled, and undoes a repair that fails half-wa
   expect(await repair()).toHaveLength(2);
 
   surroundings.isSyncRunning = false;
-  vi.spyOn(stores.clients, 'remove').mockRejectedValue(new Error('Disco cheio'));
+  const upsert = stores.clients.upsert.bind(stores.clients);
+  vi.spyOn(stores.clients, 'upsert').mockImplementation(async (client) => {
+    if (client.id === 'double') throw new Error('Disco cheio');
+    return upsert(client);
+  });
   await expect(repair()).rejects.toThrow('Disco cheio');
   expect(await stores.encounters.getById('draft')).toMatchObject({ clientId: 'double' });
 });

@@ -5,7 +5,7 @@ import type { AppointmentMover } from '../model/appointment-mover.ts';
 import { type Client, clientDisplayName, isNonEmptyId } from '../model/client.ts';
 import { groupSameClients } from '../model/client-duplicates.ts';
 import { sumClientLinks } from '../model/client-links.ts';
-import { backfillClient } from '../model/client-merge.ts';
+import { backfillClient, endMerged } from '../model/client-merge.ts';
 import { pickCanonicalClient } from '../model/client-survivor.ts';
 import { ClientLinkMover } from './client-link-mover.ts';
 import type { CountClientLinksUseCase } from './count-client-links.ts';
@@ -73,9 +73,9 @@ export class RepairClientDuplicatesUseCase {
     const completed = others.reduce((client, other) => backfillClient(client, other).client, canonical);
     const identified = isNonEmptyId(canonical.id) ? completed : { ...completed, id: createId('client') };
     const survivor = await this.deps.records.clients.put(identified);
-    const removedIds = group.map(({ id }) => id).filter((id) => id !== survivor.id);
-    for (const id of removedIds) await this.remove(id, survivor, animals);
-    return removedIds.filter(isNonEmptyId).map((id) => ({ id, survivor }));
+    const removed = group.filter(({ id }) => id !== survivor.id);
+    for (const client of removed) await this.remove(client, survivor, animals);
+    return removed.filter(({ id }) => isNonEmptyId(id)).map(({ id }) => ({ id, survivor }));
   }
 
   private async countLinks(group: readonly Client[], animals: readonly Animal[]) {
@@ -86,16 +86,18 @@ export class RepairClientDuplicatesUseCase {
     return counts;
   }
 
-  private async remove(id: string, survivor: Client, animals: readonly Animal[]): Promise<void> {
-    const { clients, outbox } = this.deps.stores;
-    if (isNonEmptyId(id)) {
-      await this.links.move({ sourceId: id, target: asOwner(survivor), animals });
+  private async remove(client: Client, survivor: Client, animals: readonly Animal[]): Promise<void> {
+    const { stores, records } = this.deps;
+    if (!isNonEmptyId(client.id)) {
+      await stores.clients.remove(client.id);
+      // Sent after all, they would bring the client back.
+      const items = await stores.outbox.listByAggregateId(client.id);
+      const ownItems = items.filter(({ aggregateType }) => aggregateType === 'clients');
+      return stores.outbox.deleteMany(ownItems.map((item) => item.id));
     }
-    await clients.remove(id);
-    // Sent after all, they would bring the client back.
-    const items = await outbox.listByAggregateId(id);
-    const ownItems = items.filter(({ aggregateType }) => aggregateType === 'clients');
-    await outbox.deleteMany(ownItems.map((item) => item.id));
+    await this.links.move({ sourceId: client.id, target: asOwner(survivor), animals });
+    // Were the entry just gone here, what somebody does for it elsewhere meanwhile would belong to nobody.
+    await records.clients.put(endMerged(client, survivor.id));
   }
 }
 
