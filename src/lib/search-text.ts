@@ -1,11 +1,12 @@
 /**
  * Text as searches and comparisons see it: "São José " is "sao jose", and a phone's "D’Ávila" the "d'avila" of a keyboard.
- * A pasted "Ana  Souza" looks like any other: with both blanks kept, "ana souza" meant Adriana Souza.
+ * A pasted "Ana  Souza" looks like any other: with both blanks kept, "ana souza" meant Adriana Souza. So does one with
+ * the marks without any width that come along from web pages and contacts.
  */
 export function foldSearchText(text: string | null | undefined): string {
   return (text ?? '')
     .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[\u0300-\u036f\p{Cf}]/gu, '')
     .replace(/[‘’´`]/g, "'")
     .replace(/[^\S\n]+/g, ' ')
     .toLowerCase()

@@ -1,6 +1,7 @@
 import { aProduct } from '@tests/support/records.ts';
 import { expect, it } from 'vitest';
 import type { Product } from '@/catalog/model/product-record.ts';
+import { searchedBy } from '@/lib/search-text.ts';
 import { changeCreation, createdProductToForm, describeCreation } from './created-product-form.ts';
 import { createEmptyPurchaseDocument, type PurchaseDocument } from './document.ts';
 import { createEmptyPurchaseDocumentItem } from './document-item.ts';
@@ -254,6 +255,12 @@ it('fills a typed row from the catalog, a box at the price of a box', () => {
     purchaseUnit: 'CX',
     unitCost: '120',
   });
+});
+
+it('finds a product that was pasted with marks and blanks that nobody sees', () => {
+  const pasted = aProduct({ id: 'soro', name: 'Soro  fisiológico\u00a0500 ml\u200b' });
+  expect(findProductByAnyKey([pasted], 'soro fisiológico 500 ml')?.id).toBe('soro');
+  expect(searchedBy(({ name }: Product) => [name])('soro fisio\u00adlógico')(pasted)).toBe(true);
 });
 
 it('offers a product by its present name, and by what it was called when it was first bought', () => {

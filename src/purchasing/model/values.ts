@@ -131,9 +131,12 @@ export function computeTributaryConversionFactor(commercial: number, tributary: 
   return isPositiveFinite(commercial) && isPositiveFinite(tributary) ? roundTo(tributary / commercial, 6) : 1;
 }
 
-/** Names and codes as they are looked up: accents count, capitals don't. */
+/**
+ * Names and codes as they are looked up: accents count, capitals don't, nor what nobody sees. Pasted with two blanks, a
+ * product was unknown to whoever typed its name on an invoice.
+ */
 export function foldKey(text: string): string {
-  return text.trim().toLocaleLowerCase('pt-BR');
+  return collapsePurchaseTextWhitespace(text.replace(/\p{Cf}/gu, '')).toLocaleLowerCase('pt-BR');
 }
 
 function textOf(value: unknown): string {
