@@ -108,6 +108,8 @@ it('keeps the day on which an animal left when its summary is mended later', () 
   if (!left) throw new Error();
   const mended = withDischarge(left, 'Alta clínica', 'Ana');
   expect(mended).toMatchObject({ dischargedAt: AT, dischargeSummary: 'Alta clínica' });
+  // A second tap says nothing new.
+  expect(withDischarge(mended, 'Alta clínica ', 'Ana').clinicalNotes).toHaveLength(1);
 });
 
 it('names what an admission lacks, the first field of the form first', () => {

@@ -152,6 +152,8 @@ export function withNote(
  * only the summary is mended: it didn't leave today.
  */
 export function withDischarge(stay: Hospitalization, summary: string, author: string): Hospitalization {
+  // It stays in its box: a second tap would say it twice in the report that the owner takes home.
+  if (!isActiveHospitalization(stay) && stay.dischargeSummary === summary.trim()) return stay;
   const now = new Date().toISOString();
   return {
     ...withNote(stay, { author, text: summary, category: 'discharge', occurredAt: now }),
