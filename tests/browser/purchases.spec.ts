@@ -52,6 +52,14 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   const choice = page.getByRole('dialog', { name: 'Incluir produto no pedido' });
   await choice.getByRole('button', { name: /^Dipirona/ }).click();
   await choice.getByLabel(/^Quantidade/).fill('4');
+  // Typed over, what was chosen before isn't meant.
+  const search = choice.getByRole('searchbox');
+  await search.fill('Soro');
+  await expect(choice.getByText(/^Nenhum produto ativo encontrado/)).toBeVisible();
+  await search.press('Enter');
+  await expect(choice.getByText('Selecione um produto ativo do catálogo.').first()).toBeVisible();
+  await search.fill('');
+  await expect(choice.getByLabel('Quantidade (UN)')).toHaveValue('4');
   await page.keyboard.press('Enter');
   await expect(order.getByText('Total R$ 330,00', { exact: true })).toBeVisible();
   // Two instalments are no term of 3060 days.

@@ -41,22 +41,23 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
   const [search, setSearch] = useState('');
   const [suggestedQuantity, setSuggestedQuantity] = useState('');
   const available = useAvailableProducts(opened);
-  const listed = useMemo(
-    () => putNamedFirst(available.filter(findsProduct(search)), search).slice(0, SHOWN_PRODUCTS),
-    [available, search],
-  );
+  const found = useMemo(() => available.filter(findsProduct(search)), [available, search]);
+  const listed = useMemo(() => putNamedFirst(found, search).slice(0, SHOWN_PRODUCTS), [found, search]);
   const { suggestions, suggestFor } = usePurchaseSuggestions(listed);
-  const chosen = available.find(({ id }) => id === form.productId);
+  const pressed = available.find(({ id }) => id === form.productId);
+  // Whoever types another name has let go of it: Enter ordered the serum that was chosen before.
+  const chosen = found.find((product) => product === pressed);
 
   async function choose(product: Product): Promise<void> {
-    if (product.id === chosen?.id) return;
+    if (product.id === pressed?.id) return;
     const { quantityOrdered, discountAmount } = EMPTY_ITEM_FORM;
     // A hundred syringes that were suggested are no hundred bags of the serum chosen instead, nor are ten boxes ten mL.
     const isOfOther =
-      form.quantityOrdered === suggestedQuantity || (chosen && orderUnitOf(chosen) !== orderUnitOf(product));
+      form.quantityOrdered === suggestedQuantity ||
+      (pressed && orderUnitOf(pressed) !== orderUnitOf(product));
     const shown = isOfOther ? quantityOrdered : form.quantityOrdered;
     const unitCost = formatCostInput(resolveSuggestedUnitCost(product));
-    update({ productId: product.id, unitCost, quantityOrdered: shown, ...(chosen && { discountAmount }) });
+    update({ productId: product.id, unitCost, quantityOrdered: shown, ...(pressed && { discountAmount }) });
     const quantity = (await suggestFor(product))?.suggestedQuantity ?? 0;
     if (quantity === 0) return;
     const suggested = formatNumberInput(quantity);
@@ -68,9 +69,9 @@ export function AddOrderProductDialog({ opened, onClose }: AddOrderProductDialog
   }
 
   function add() {
-    const found = validatePurchaseOrderItemForm(form, available);
-    setErrors(found);
-    if (!chosen || Object.keys(found).length > 0) return;
+    const wrong = validatePurchaseOrderItemForm(form, found);
+    setErrors(wrong);
+    if (!chosen || Object.keys(wrong).length > 0) return;
     opened.addLine(itemFormToLine(form, chosen));
     onClose();
   }
