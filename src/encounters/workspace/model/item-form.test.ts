@@ -62,6 +62,16 @@ describe('a billed line', () => {
   });
 
   it.each([
+    ['10 ml', 'FRASCO', 'Cobrado por FRASCO: informe quantos.'],
+    ['1 L', 'ML', 'Cobrado por ML: informe quantos.'],
+    ['0,5 ml', 'ML', undefined],
+    ['2 frascos', 'UN', undefined],
+    ['2x', 'FRASCO', undefined],
+  ])('counts %s in what it is sold by, %s', (quantity, saleUnit, error) => {
+    expect(validateItemForm({ ...createItemForm(), quantity }, saleUnit).quantity).toBe(error);
+  });
+
+  it.each([
     ['the same item', 'ml', { unitPrice: '3', discountAmount: '5', notes: 'IV', quantity: '10' }],
     ['another one, counted alike', 'other ml', { unitPrice: '9', discountAmount: '0', quantity: '10' }],
     ['one that is counted otherwise', 'bottle', { unitPrice: '120', notes: '', quantity: '1' }],

@@ -1,3 +1,4 @@
+import { countIn, readDose } from '@/clinical/model/dose-text.ts';
 import {
   describeSoldForm,
   ENCOUNTER_ITEM_SCHEMA_VERSION,
@@ -56,14 +57,16 @@ export function itemToForm(item: EncounterItem): ItemForm {
   };
 }
 
-export function validateItemForm(form: ItemForm): Partial<Record<ItemNumber, string>> {
+export function validateItemForm(form: ItemForm, saleUnit?: string): Partial<Record<ItemNumber, string>> {
   const { quantity, unitPrice, discountAmount } = form;
   return presentFields({
     quantity: !isNumber(quantity)
       ? 'Informe a quantidade.'
       : readNumber(quantity) <= 0
         ? 'Informe uma quantidade maior que zero.'
-        : undefined,
+        : saleUnit && isOtherUnit(quantity, saleUnit)
+          ? `Cobrado por ${saleUnit}: informe quantos.`
+          : undefined,
     unitPrice: !isNumber(unitPrice)
       ? 'Informe o valor unitário.'
       : readNumber(unitPrice) < 0
@@ -77,6 +80,12 @@ export function validateItemForm(form: ItemForm): Partial<Record<ItemNumber, str
           ? 'Informe um desconto igual ou maior que zero.'
           : undefined,
   });
+}
+
+/** "10 ml" of what is sold by the bottle would be ten bottles. */
+function isOtherUnit(quantity: string, saleUnit: string): boolean {
+  const { amounts } = readDose({ doseText: quantity, title: '' });
+  return amounts.some((said) => countIn(said, saleUnit) !== said.amount);
 }
 
 /** What the line comes to while it is typed. */

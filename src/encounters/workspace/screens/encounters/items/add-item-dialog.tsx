@@ -51,7 +51,7 @@ export function AddItemDialog({ open, onClose }: AddItemDialogProps) {
   const [duplicate, setDuplicate] = useState<{ existing: EncounterItem; added: EncounterItem } | null>(null);
   const draft = useFormDraft(createItemForm);
   const { refusal, refuse, attempt } = useKeptRefusal();
-  const errors = validateItemForm(draft.form);
+  const errors = validateItemForm(draft.form, option?.saleUnit?.saleUnit);
   const total = formatCurrencyBRL(itemFormTotal(draft.form));
 
   function choose(chosen: CatalogOption) {

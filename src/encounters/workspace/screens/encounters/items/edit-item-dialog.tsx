@@ -30,7 +30,7 @@ export function EditItemDialog({ open, item, onRemove, onClose }: EditItemDialog
   const { mayRemove } = useItemRights();
   const draft = useFormDraft(() => itemToForm(item));
   const { refusal, attempt } = useKeptRefusal();
-  const errors = validateItemForm(draft.form);
+  const errors = validateItemForm(draft.form, item.saleUnit);
 
   async function save() {
     const next = applyItemForm(item, draft.changes);
