@@ -40,7 +40,8 @@ test('a browser that is killed in mid-sentence gives back words, lines and files
   // Before a word is written: a draft is in no list.
   await page.reload();
   await registerClientAndHorse(page, 'Haras Boa Vista', 'Estrela');
-  await page.getByLabel('FC (bpm)').fill('52');
+  // Pasted with its blanks, a horse's "  52 bpm" is no 5.
+  await page.getByLabel('FC (bpm)').fill('  52 bpm');
   await billService(page, 'Sondagem nasogástrica');
   await page.getByRole('button', { name: /^Anexos/ }).click();
   const files = page.getByRole('dialog');

@@ -29,10 +29,10 @@ import { Badge, FormGrid, Input, type SelectOption, useRepeatedWarning, VitalSig
 import { readVisitCatalogs } from './use-visit-options.ts';
 
 const MEASURED = [
-  { sign: 'fc', label: 'FC (bpm)', maxLength: 3, placeholder: 'Informe' },
-  { sign: 'fr', label: 'FR (mpm)', maxLength: 3, placeholder: 'Informe' },
-  { sign: 'temperature', label: 'Temperatura (°C)', maxLength: 5, placeholder: '37,5' },
-  { sign: 'tpc', label: 'TPC (s)', maxLength: 3, placeholder: 'Informe' },
+  { sign: 'fc', label: 'FC (bpm)', placeholder: 'Informe' },
+  { sign: 'fr', label: 'FR (mpm)', placeholder: 'Informe' },
+  { sign: 'temperature', label: 'Temperatura (°C)', placeholder: '37,5' },
+  { sign: 'tpc', label: 'TPC (s)', placeholder: 'Informe' },
 ] as const;
 
 const CHOSEN = [
@@ -45,9 +45,9 @@ const CHOSEN = [
 ] as const;
 
 const WEIGHED = [
-  { sign: 'currentWeightKg', label: 'Peso Atual (kg)', maxLength: 7, placeholder: '450' },
-  { sign: 'weightVariation', label: 'Variação de Peso (kg)', maxLength: 7, placeholder: '±0' },
-  { sign: 'bodyScore', label: 'E.C.C. (1–9)', maxLength: 3, placeholder: '5' },
+  { sign: 'currentWeightKg', label: 'Peso Atual (kg)', placeholder: '450' },
+  { sign: 'weightVariation', label: 'Variação de Peso (kg)', placeholder: '±0' },
+  { sign: 'bodyScore', label: 'E.C.C. (1–9)', placeholder: '5' },
 ] as const;
 
 interface VitalSignsBlockProps {
@@ -150,7 +150,6 @@ interface NumberSignProps {
   value: string;
   error: string | undefined;
   readOnly: boolean;
-  maxLength: number;
   placeholder: string;
   /** Whose normal range shows beneath the value. */
   range?: RangedSign | undefined;
