@@ -49,6 +49,17 @@ it('fills in the drug that is chosen, and its dose from any brand of the same in
   });
 });
 
+it('knows a product whose name is typed, but not which one where two are called so', () => {
+  const shelf = [...products, drug('Xilazina', '20 mg/mL'), drug('Xilazina', '100 mg/mL')];
+  const write = (medicine: Partial<PrescribedMedicine>, typed: string) =>
+    renameDrug({ ...createEmptyPrescriptionItem(), ...medicine }, typed, findNamedDrug(shelf, typed, ''));
+  expect(write({}, 'banamine ')).toMatchObject({ drugName: 'Banamine', concentration: '50 mg/mL' });
+  expect(write({}, 'xilazina')).toMatchObject({ drugName: 'Xilazina', concentration: '' });
+  const paste = { writtenFor: 'Banamin', concentration: '1 g/bisnaga' };
+  expect(write(paste, 'banamine')).toMatchObject({ drugName: 'banamine', concentration: '1 g/bisnaga' });
+  expect(write(paste, 'Banamine · 50 mg/mL')).toMatchObject({ concentration: '50 mg/mL' });
+});
+
 it('forgets the registered dose when another drug takes its place', () => {
   const medicine = applyPosology({ ...createEmptyPrescriptionItem(), catalogItemId: 'Banamine' }, colic);
   const written = renameDrug(medicine, 'Dipirona', undefined);

@@ -8,7 +8,7 @@ import {
 import type { Posology, Product } from '@/catalog/model/product-record.ts';
 import { PHARMACEUTICAL_FORM_LABELS } from '@/catalog/model/product-vocabulary.ts';
 import { joinPresent } from '@/lib/formats.ts';
-import { putNamedFirst, searchedBy } from '@/lib/search-text.ts';
+import { foldSearchText, putNamedFirst, searchedBy } from '@/lib/search-text.ts';
 import { isNonBlankText } from '@/lib/values.ts';
 import type { Animal } from '@/patients/model/animal.ts';
 import { createEmptyPrescriptionItem, type PrescribedMedicine } from './prescription-form.ts';
@@ -50,16 +50,24 @@ export function suggestDrugs(
     .map((product) => toSuggestion(products, product, species));
 }
 
-/** The product whose whole name is typed, or whose label was chosen from the suggestions. */
+/**
+ * The product that is called as somebody wrote, or whose label was chosen from the suggestions. Of xylazine at 2% and at
+ * 10% under one name, nobody has said which.
+ */
 export function findNamedDrug(
   products: readonly Product[],
   typed: string,
   species: string,
 ): DrugSuggestion | undefined {
   const active = products.filter(({ status }) => status === 'ATIVO');
-  const named =
-    active.find((product) => labelOf(product) === typed) ?? active.find(({ name }) => name === typed);
-  return named && toSuggestion(products, named, species);
+  const chosen = active.find((product) => labelOf(product) === typed);
+  if (chosen) return toSuggestion(products, chosen, species);
+  const written = foldSearchText(typed);
+  const [named, ...namesakes] = active.filter(({ name }) => foldSearchText(name) === written);
+  if (!named) return undefined;
+  const found = toSuggestion(products, named, species);
+  const isClear = namesakes.every(({ concentracao }) => concentracao === named.concentracao);
+  return isClear ? found : { ...found, concentration: '', pharmaceuticalForm: '', route: 'oral' };
 }
 
 /** The registered doses of the drug that a medicine was picked from. */
@@ -142,6 +150,15 @@ export function renameDrug(
   const { writtenFor = productId } = medicine;
   const isSame = writtenFor === productId || isCalled(writtenFor, [drugName, principioAtivo]);
   const kept = isSame ? renamed : writtenBefore(productId, renamed);
+  // Its name mended, a "Meloxican" of 2 mg is no injection of 20 mg/mL. One that is chosen is meant as it is.
+  const isOther = (stands: string, own: string) =>
+    stands.trim() !== '' && foldSearchText(stands) !== foldSearchText(own);
+  if (
+    typed !== picked.label &&
+    (isOther(kept.concentration, concentration) || isOther(kept.pharmaceuticalForm, pharmaceuticalForm))
+  ) {
+    return renamed;
+  }
   return {
     ...kept,
     posology: productId === medicine.catalogItemId ? medicine.posology : null,

@@ -56,9 +56,11 @@ export function MedicineFields(props: MedicineFieldsProps) {
     onChange: (text: string) => onChange({ ...medicine, [name]: text }),
   });
 
-  function rename(typed: string) {
+  /** Only now: on its way to "Meloxicam 2 mg comprimido", the name is that of the injection. */
+  function finishName(typed: string) {
     const named = findNamedDrug(products, typed, species);
-    onChange(renameDrug(medicine, typed, named));
+    const renamed = renameDrug(medicine, typed, named);
+    onChange(named ? renamed : leaveDrugName(renamed, products));
     if (named?.tarjaPreta && kind !== 'controlado') {
       const title = PRESCRIPTION_KIND_TITLES.controlado;
       showToast(`${named.drugName} é de controle especial (tarja preta): use o tipo "${title}".`, 'warning');
@@ -80,10 +82,8 @@ export function MedicineFields(props: MedicineFieldsProps) {
           }))
         }
         helper="Digite para buscar no catálogo, ou escreva livremente."
-        onChange={rename}
-        onDone={(typed) =>
-          typed === medicine.drugName ? onChange(leaveDrugName(medicine, products)) : rename(typed)
-        }
+        onChange={(typed) => onChange(renameDrug(medicine, typed, undefined))}
+        onDone={finishName}
       />
       <TextField
         {...field('concentration')}
