@@ -74,6 +74,8 @@ test('a prescription says what is missing, outlasts the browser, and is printed 
   await expect(restored.getByText('Cálculo para Estrela: 20 mL')).toBeVisible();
   await press(restored, 'Usar');
   await restored.getByLabel('Quantidade total do tratamento').fill('2 frascos de 100 mL');
+  // Another medicine may follow: nothing is handed out yet.
+  await restored.getByLabel('Duração do tratamento').press('Enter');
   const [paper] = await Promise.all([later.waitForEvent('popup'), press(restored, 'Emitir e imprimir')]);
   await expect(paper.getByText('Administrar 20 mL — Via oral, a cada 12 horas, durante 5 dias.')).toHaveCount(
     2,

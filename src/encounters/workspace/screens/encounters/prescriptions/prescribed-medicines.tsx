@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
 import {
   createEmptyPrescriptionItem,
   type PrescribedMedicine,
@@ -21,8 +22,14 @@ export function PrescribedMedicines({ prescription }: { prescription: Prescripti
     form.update({ items: others.length > 0 ? others : [createEmptyPrescriptionItem()] });
   }
 
+  function handleKey(event: KeyboardEvent) {
+    // It would hand out the prescription before its next medicine is written.
+    if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault();
+  }
+
   return (
-    <section className="erp-form-section">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps a key of its fields
+    <section className="erp-form-section" onKeyDown={handleKey}>
       <h3>Medicamentos</h3>
       <div className="prescribed-medicines">
         {items.map((medicine, place) => (
