@@ -26,6 +26,7 @@ import {
   findProductByAnyKey,
   findProductByLookup,
   forgetProduct,
+  mayBeOf,
   offerProduct,
   withoutOthersCodes,
 } from './product-lookup.ts';
@@ -261,6 +262,17 @@ it('finds a product that was pasted with marks and blanks that nobody sees', () 
   const pasted = aProduct({ id: 'soro', name: 'Soro  fisiológico\u00a0500 ml\u200b' });
   expect(findProductByAnyKey([pasted], 'soro fisiológico 500 ml')?.id).toBe('soro');
   expect(searchedBy(({ name }: Product) => [name])('soro fisio\u00adlógico')(pasted)).toBe(true);
+});
+
+it.each([
+  ['', true],
+  ['LUVA PROC. M C/100', true],
+  ['Seringa 10 ml', false],
+  ['Luva estéril', false],
+])('takes the goods typed as %j for those of a known code: %s', (description, isTaken) => {
+  const glove = aProduct({ id: 'luva', name: 'Luva de procedimento M', code: '789' });
+  const products = [glove, aProduct({ id: 'esteril', name: 'Luva estéril' })];
+  expect(mayBeOf(glove, { ...createManualEntryItem(), description }, products)).toBe(isTaken);
 });
 
 it('offers a product by its present name, and by what it was called when it was first bought', () => {

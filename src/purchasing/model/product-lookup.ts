@@ -4,7 +4,7 @@ import { pickFields, roundTo } from '@/lib/values.ts';
 import { createManualEntryItem, type ManualEntryItemInput } from './manual-entry-form.ts';
 import { stockedPer } from './open-purchases.ts';
 import { meansSameUnit } from './purchase-units.ts';
-import { countedFactor, foldKey } from './values.ts';
+import { countedFactor, foldKey, tokenSimilarity } from './values.ts';
 
 /** "Flunixina meglumina — Vetnil · 7896017919317 · PRD-104" */
 export function productOptionLabel(product: Product): string {
@@ -104,6 +104,21 @@ export function applyProductToManualItem(
 /** What a product filled in goes with it: by its barcode or code, other goods would enter its stock. */
 export function forgetProduct(row: ManualEntryItemInput): ManualEntryItemInput {
   return { ...row, ...pickFields(createManualEntryItem(), row.filled ?? []), filled: [] };
+}
+
+/**
+ * Whether a row may be of the product that its code names. Another supplier has the same "789" for other goods: typed after
+ * them, it made gloves of ten syringes.
+ */
+export function mayBeOf(
+  product: Product,
+  { description, filled }: ManualEntryItemInput,
+  products: readonly Product[],
+): boolean {
+  if (!description.trim() || filled?.includes('description')) return true;
+  const named = findProductByAnyKey(products, description);
+  if (named) return named.id === product.id;
+  return productSearchKeys(product).some((key) => tokenSimilarity(key, description) > 0);
 }
 
 /** A cost that the product filled in goes with its unit: a box would enter at the price of one bottle. */

@@ -20,6 +20,7 @@ import {
   findProductByAnyKey,
   findProductBySupplierCode,
   forgetProduct,
+  mayBeOf,
   offerProduct,
   productCodeCandidates,
   withoutOthersCodes,
@@ -191,7 +192,9 @@ function ManualItemRow({ item, place, products, offers, onChange }: ManualItemRo
 
   function knowCode(code: string) {
     const product = findProductBySupplierCode(products, code) ?? findProductByAnyKey(products, code);
-    if (product) fill(product, code);
+    // Chosen from the list, which names the product, it is meant.
+    const isChosen = code !== item.supplierItemCode;
+    if (product && (isChosen || mayBeOf(product, item, products))) fill(product, code);
     // Picked by its name, a product keeps it under whatever code the supplier printed.
     else if (item.filled?.includes('description')) onChange(forgetProduct(item));
   }
