@@ -191,8 +191,11 @@ test("a mare's season goes from its cover to the foal", async ({ browser, baseUR
   await page.getByLabel('Abortos prévios').fill('2');
   await page.getByLabel('Data último parto').fill('05/01/2024');
   await press(page, 'Criar ficha');
+  // A second tap, where the list or this form was, is meant for no status.
+  await page.getByRole('button', { name: 'Anestro' }).click({ force: true });
   await expect(page.getByText('2024/2025', { exact: true }).first()).toBeVisible();
   await expect(page.getByText('2 abortos prévios · último parto em 05/01/2024')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Vazia', pressed: true })).toBeVisible();
 
   await press(page, 'Registrar cobertura');
   await form.getByLabel('Data', { exact: true }).fill('10/01/2024');

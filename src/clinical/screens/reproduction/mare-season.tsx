@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { RecordFoot } from '@/app/record-foot.tsx';
 import { RecordPage } from '@/app/record-page.tsx';
+import { useSettling } from '@/app/settling.ts';
 import { useIsPhone } from '@/app/window-width.ts';
 import {
   REPRODUCTION_STATUS_LABELS,
@@ -10,7 +11,7 @@ import {
 import { expectedFoalingDay, gestationOf } from '@/clinical/model/reproduction-list.ts';
 import { formatDateBR, joinPresent, pluralize } from '@/lib/formats.ts';
 import { TextChoice } from '@/sync/widgets/sync-centre/text-choice.tsx';
-import { Button, type Figure, FigureRow, RecordDetail, SurfaceCard } from '@/ui/index.ts';
+import { Button, type Figure, FigureRow, joinClassNames, RecordDetail, SurfaceCard } from '@/ui/index.ts';
 import { FichasTable } from './fichas-table.tsx';
 import { FichaSearch } from './fichas-worklist.tsx';
 import { FoalingSection } from './foaling-section.tsx';
@@ -102,8 +103,10 @@ function SeasonFigures({ ficha }: { ficha: ReproductionFicha }) {
 }
 
 function QuickStatuses({ screen, ficha }: SeasonProps) {
+  // Where the mare was tapped in the list, they may lie now: a second tap would take her foal from her.
+  const settlingClass = useSettling(ficha.id);
   return (
-    <fieldset className="mare-season__statuses">
+    <fieldset className={joinClassNames('mare-season__statuses', settlingClass)}>
       <legend>Alterar status:</legend>
       {QUICK_STATUSES.map((status) => (
         <Button
