@@ -145,6 +145,10 @@ test.describe('toasts', () => {
   test('at most five show; an undo runs once and closes its toast', async ({ page }) => {
     const stack = page.getByRole('region', { name: 'Notificações' });
     await button(page, 'Excluir com desfazer').click();
+    // It rises where the finger is: a second tap takes nothing back.
+    await button(stack, 'Desfazer ação').click({ force: true });
+    await expect(stack).toBeHidden();
+    await button(page, 'Excluir com desfazer').click();
     await button(stack, 'Desfazer ação').click();
     await expect(page.getByText('1 desfeitos')).toBeVisible();
     await expect(stack).toBeHidden();
