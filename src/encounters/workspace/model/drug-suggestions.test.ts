@@ -58,6 +58,10 @@ it('knows a product whose name is typed, but not which one where two are called 
   const paste = { writtenFor: 'Banamin', concentration: '1 g/bisnaga' };
   expect(write(paste, 'banamine')).toMatchObject({ drugName: 'banamine', concentration: '1 g/bisnaga' });
   expect(write(paste, 'Banamine · 50 mg/mL')).toMatchObject({ concentration: '50 mg/mL' });
+  for (const writtenFor of ['banamime', 'banamin', 'banaminee', 'bnamine']) {
+    expect(write({ writtenFor, dose: '1 mg/kg' }, 'banamine')).toMatchObject({ dose: '1 mg/kg' });
+  }
+  expect(write({ writtenFor: 'ivermectina', dose: '1 mg/kg' }, 'banamine')).toMatchObject({ dose: '' });
 });
 
 it('forgets the registered dose when another drug takes its place', () => {

@@ -148,7 +148,10 @@ export function renameDrug(
   const { productId, drugName, principioAtivo, concentration, pharmaceuticalForm, route } = picked;
   const { storageConditions } = picked;
   const { writtenFor = productId } = medicine;
-  const isSame = writtenFor === productId || isCalled(writtenFor, [drugName, principioAtivo]);
+  const isSame =
+    writtenFor === productId ||
+    isCalled(writtenFor, [drugName, principioAtivo]) ||
+    differsByOneLetter(writtenFor, drugName);
   const kept = isSame ? renamed : writtenBefore(productId, renamed);
   // Its name mended, a "Meloxican" of 2 mg is no injection of 20 mg/mL. One that is chosen is meant as it is.
   const isOther = (stands: string, own: string) =>
@@ -188,6 +191,15 @@ export function leaveDrugName(
   const before = products.find(({ id }) => id === writtenFor);
   if (!before || isCalled(drugName, [before.name, before.principioAtivo])) return medicine;
   return { ...writtenBefore(drugName, medicine), drugName, writtenFor: drugName };
+}
+
+/** A "Meloxican" whose name is mended stays as it was written. */
+function differsByOneLetter(before: string, after: string): boolean {
+  const [one, other] = [foldSearchText(before), foldSearchText(after)];
+  const place = [...one].findIndex((letter, at) => letter !== other[at]);
+  const [rest, otherRest] =
+    place < 0 ? ['', other.slice(one.length)] : [one.slice(place), other.slice(place)];
+  return [otherRest, otherRest.slice(1)].includes(rest.slice(1)) || rest === otherRest.slice(1);
 }
 
 /** Whoever comes back to a product finds what was written for it: one name may be typed over another that begins alike. */
