@@ -261,6 +261,7 @@ it('fills a typed row from the catalog, a box at the price of a box', () => {
 it('finds a product that was pasted with marks and blanks that nobody sees', () => {
   const pasted = aProduct({ id: 'soro', name: 'Soro  fisiológico\u00a0500 ml\u200b' });
   expect(findProductByAnyKey([pasted], 'soro fisiológico 500 ml')?.id).toBe('soro');
+  expect(findProductByAnyKey([aProduct({ ean: '\u200b' })], '')).toBeUndefined();
   expect(searchedBy(({ name }: Product) => [name])('soro fisio\u00adlógico')(pasted)).toBe(true);
 });
 

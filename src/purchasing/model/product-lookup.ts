@@ -171,7 +171,8 @@ function indexByKeys(products: readonly Product[], listKeys: (product: Product) 
   const keys = products.flatMap((product) =>
     listKeys(product).map((key) => [foldKey(key), product] as const),
   );
-  return new Map(keys.reverse());
+  // An EAN pasted as a mark without width is none: each emptied description would find its product.
+  return new Map(keys.filter(([key]) => key).reverse());
 }
 
 function distinct(texts: readonly (string | undefined)[]): string[] {
