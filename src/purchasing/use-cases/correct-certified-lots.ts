@@ -21,7 +21,7 @@ export async function correctCertifiedLots(
   { stores, records }: Vaccinations,
   { products, movements, changed }: RenamedLots,
 ): Promise<void> {
-  for (const { id, productId, batchNumber } of changed) {
+  for (const { id, productId, batchNumber, occurredAt } of changed) {
     const before = movements.find((movement) => movement.id === id)?.batchNumber ?? batchNumber;
     const lots = products.find((product) => product.id === productId)?.batches ?? [];
     // Goods of another invoice that bear the same number keep it: nobody knows whose were used.
@@ -30,9 +30,12 @@ export async function correctCertifiedLots(
     );
     if (!renamed || before === batchNumber) continue;
     const moved = await stores.inventoryMovements.listByProductId(productId);
-    // Corrected twice, it had the first of its numbers when it was used.
+    // Corrected twice, it had the first of its numbers when it was used. What was used earlier was of a box before it.
     const given = moved.filter(
-      (use) => use.sourceType === 'encounter' && renamed.formerNumbers?.includes(use.batchNumber),
+      (use) =>
+        use.sourceType === 'encounter' &&
+        use.occurredAt >= occurredAt &&
+        renamed.formerNumbers?.includes(use.batchNumber),
     );
     const lines = new Map(given.map((use) => [use.sourceItemId, use.encounterId]));
     for (const [itemId, encounterId] of lines) {

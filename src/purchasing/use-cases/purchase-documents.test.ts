@@ -472,6 +472,31 @@ it.each([
   },
 );
 
+it('leaves the horses of the first box their lot when the second one was typed with its number', async () => {
+  const { clinic, finalized, reopened } = await openClinic({ formaFarmaceutica: 'vacina' });
+  const enter = async (number: string) =>
+    finalized(withItem(await analyzeNfe(clinic, nfe(2, number)), 0, { lotNumber: 'L1' }));
+  await enter('1');
+  await clinic.encounters.upsert(anEncounter({ id: 'visit', animalIds: ['lua'] }));
+  const use = (id: string) => {
+    const line = { id, encounterId: 'visit', animalId: 'lua', quantity: 2 } as const;
+    const item = anEncounterItem({ ...line, type: 'product', catalogItemId: 'soro' });
+    return clinic.encountersUseCases.mutateEncounterItem.addItem({ item });
+  };
+  await use('dose');
+  const id = buildVaccineEncounterRecordId('visit', 'dose', 'lua');
+  await clinic.vaccineRecords.upsert(
+    normalizeVaccineRecord({ id, encounterId: 'visit', batchNumber: 'L1', animalId: 'lua' }),
+  );
+  vi.setSystemTime(Date.now() + 60_000);
+  const second = await enter('2');
+  await finalized(withItem(await reopened(second), 0, { lotNumber: 'L2' }));
+  expect(await clinic.vaccineRecords.getById(id)).toMatchObject({ batchNumber: 'L1' });
+  // Whatever changes in the visit looks at its vaccinations once more.
+  await use('another dose');
+  expect(await clinic.vaccineRecords.getById(id)).toMatchObject({ batchNumber: 'L1' });
+});
+
 it('keeps two lines of one lot apart when the number of one is corrected', async () => {
   const { clinic, finalized, reopened, lots, reverse } = await openClinic();
   const line = { name: 'SORO', ean: SORO, quantity: 5, unitCost: 10, lots: [{ number: 'L1', quantity: 5 }] };

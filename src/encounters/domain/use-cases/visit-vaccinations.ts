@@ -9,11 +9,14 @@ import { findAllocationLot } from '../model/stock-lots.ts';
 
 /** What a visit's lines say about vaccinations holds only while the visit does. */
 export class VisitVaccinations {
-  private readonly stores: Pick<Stores, 'encounterItems' | 'products' | 'vaccineRecords'>;
+  private readonly stores: Pick<
+    Stores,
+    'encounterItems' | 'inventoryMovements' | 'products' | 'vaccineRecords'
+  >;
   private readonly records: Pick<RecordWriters, 'encounterItems' | 'vaccineRecords'>;
 
   constructor(
-    stores: Pick<Stores, 'encounterItems' | 'products' | 'vaccineRecords'>,
+    stores: Pick<Stores, 'encounterItems' | 'inventoryMovements' | 'products' | 'vaccineRecords'>,
     records: Pick<RecordWriters, 'encounterItems' | 'vaccineRecords'>,
   ) {
     this.stores = stores;
@@ -51,7 +54,7 @@ export class VisitVaccinations {
     for (const allocation of normalizeBatchAllocations(line.inventoryBatchAllocations)) {
       const { batchNumber: before } = allocation;
       const now = findAllocationLot(held, allocation)?.batchNumber ?? before;
-      if (now === before) continue;
+      if (now === before || !(await this.isUsedSince(line, before, now))) continue;
       const given = animalIds.map((animalId) => buildVaccineEncounterRecordId(id, line.id, animalId));
       for (const record of (await vaccineRecords.getMany(given)).values()) {
         const batchNumber = renameLot(record.batchNumber, before, now);
@@ -59,6 +62,18 @@ export class VisitVaccinations {
           await this.records.vaccineRecords.carryOver(record.id, (stored) => ({ ...stored, batchNumber }));
       }
     }
+  }
+
+  /** Where a new box was first typed with the number of the one before it, earlier horses had that one. */
+  private async isUsedSince(line: EncounterItem, before: string, now: string): Promise<boolean> {
+    const moved = await this.stores.inventoryMovements.listByProductId(line.catalogItemId);
+    const entries = moved.filter((each) => each.movementType === 'IN' && each.batchNumber === now);
+    return moved.some(
+      (use) =>
+        use.sourceItemId === line.id &&
+        use.batchNumber === before &&
+        entries.some(({ occurredAt }) => occurredAt <= use.occurredAt),
+    );
   }
 
   /** A corrected quantity corrects the doses and lots that came of it; what was typed into the history stays. */
