@@ -341,6 +341,15 @@ test('a half-typed cover and exam come back to their mares, whatever other windo
   await press(third, '← Lista');
   await openFicha(third, 'Lua');
   await expect(third.getByRole('table', { name: /^Exames/ })).toContainText('25/01/2026');
+
+  // An older note of another mare doesn't take the place of the exam that was being typed.
+  await third.getByLabel('Recomendações / Observações').fill('Sem folículo.');
+  await press(third, '← Lista');
+  await openFicha(third, 'Estrela');
+  await press(third, 'Registrar USG');
+  await dialog.getByLabel('Data do exame').fill('26/01/2026');
+  await third.reload();
+  await expect(dialog).toContainText('Estrela');
 });
 
 test('an appointment and an admission come back as they were begun, and ask only for what was typed', async ({

@@ -40,6 +40,8 @@ interface OpenFicha {
   mode: 'view';
   opened: ReproductionFicha;
   entry?: OpenEntry;
+  /** For its half-written notes. What was typed last, in a form over another mare, still has to come back. */
+  isRestored?: boolean;
 }
 
 type Shown = { mode: 'list' } | { mode: 'create'; typed?: unknown } | OpenFicha;
@@ -72,7 +74,8 @@ export function useReproductionState() {
   // Deleted, perhaps on another device.
   if (shown.mode === 'view' && !ficha) setShown({ mode: 'list' });
 
-  const getById = shown.mode === 'list' ? REPRODUCTION_FICHAS.getById : undefined;
+  const isFree = shown.mode === 'list' || (shown.mode === 'view' && shown.isRestored);
+  const getById = isFree ? REPRODUCTION_FICHAS.getById : undefined;
   useFormLeftBehind('reproduction', getById, (_ficha, typed) => setShown({ mode: 'create', typed }));
   const getEntry = getById && findEntryLeft;
   const reopenEntry = (kind: EntryKind) => (left: EntryLeft | undefined, typed: unknown) => {
@@ -144,7 +147,7 @@ export function useReproductionState() {
     async handleRestored([id]: readonly string[]) {
       setRestored(restored + 1);
       const opened = id && (await REPRODUCTION_FICHAS.getById(id));
-      if (opened) setShown((now) => (now.mode === 'list' ? { mode: 'view', opened } : now));
+      if (opened) setShown((now) => (now.mode === 'list' ? { mode: 'view', opened, isRestored: true } : now));
     },
     handleCreated(created: ReproductionFicha) {
       live.show(created);
