@@ -65,6 +65,18 @@ it('leaves no trace of the client in records, waiting changes and undecided conf
   expect(await conflicts.list()).toMatchObject([{ aggregateId: 'visit' }]);
 });
 
+it('erases a client under every entry that became theirs, one merged after the other', async () => {
+  const { stores, clientsUseCases } = clinic;
+  const ended = { name: 'Ana Souza', deletedAt: '2026-01-05T10:00:00.000Z' };
+  await stores.clients.saveMany([
+    aClient({ ...ended, id: 'first', mergedIntoId: 'second' }),
+    aClient({ ...ended, id: 'second', mergedIntoId: 'ana' }),
+  ]);
+  await clientsUseCases.anonymizeClient.execute(request);
+  const entries = await stores.clients.getMany(['first', 'second', 'ana']);
+  expect(JSON.stringify([...entries.values()])).not.toMatch(SECRETS);
+});
+
 it('erases all or nothing, and only for those who may', async () => {
   const { stores, clientsUseCases } = clinic;
   const before = await stores.clients.getById('ana');

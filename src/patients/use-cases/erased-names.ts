@@ -25,8 +25,12 @@ export class ErasedNames {
     const { stores, records } = this.deps;
     const owner = { id: clientId, name: ANONYMIZED_CLIENT_NAME };
     const isNamed = ({ clientName }: { clientName: string }) => clientName !== owner.name;
-    for (const twin of await stores.clients.listMergedInto(clientId))
-      if (!isAnonymizedClient(twin)) await records.clients.carryOver(twin.id, anonymizeClientRecord);
+    for (const twin of await stores.clients.listMergedInto(clientId)) {
+      if (isAnonymizedClient(twin)) continue;
+      await records.clients.carryOver(twin.id, anonymizeClientRecord);
+      // Others may have been merged into this one before.
+      await this.erase(twin.id);
+    }
     for (const animal of await stores.animals.listOwnedBy(clientId)) {
       if (isOwnerMisnamed(animal, owner))
         await records.animals.carryOver(animal.id, (latest) => withOwner(latest, clientId, owner));
