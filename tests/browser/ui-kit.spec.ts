@@ -358,8 +358,8 @@ test('a menu is used by keyboard, and closing it leaves the dialog around it ope
 test('a name that is pasted over the chosen one is searched for as a whole', async ({ page }) => {
   const field = page.getByRole('combobox', { name: 'Proprietário' });
   await field.selectText();
-  await page.keyboard.insertText('Ana Paula Teles Neta');
-  await expect(field).toHaveValue('Ana Paula Teles Neta');
+  await page.keyboard.insertText('Dona Ana Paula Teles Neta');
+  await expect(field).toHaveValue('Dona Ana Paula Teles Neta');
 });
 
 test('menus and choices open in browsers without popovers, too', async ({ page }) => {

@@ -118,10 +118,15 @@ export function Combobox(props: ComboboxProps) {
   function handleTyping({ target }: ChangeEvent<HTMLInputElement>) {
     isTyping.current = true;
     onType?.(target.value);
-    // Pasted over João da Silva, his son's "João da Silva Neto" is no search for any Neto.
-    const isPasted = target.value.startsWith(text) && target.value.length > text.length + 1;
-    // Typed behind a name that was chosen before, the letters begin another search.
-    open(onType || search !== null || isPasted ? target.value : target.value.replace(text, ''));
+    open(onType || search !== null ? target.value : withoutChosen(target));
+  }
+
+  /** Typed beside a name that was chosen before, the letters begin another search. */
+  function withoutChosen({ value, selectionStart }: HTMLInputElement) {
+    const caret = selectionStart ?? value.length;
+    if (value.slice(caret) === text) return value.slice(0, caret);
+    // Pasted over "Boa Vista", "Haras Boa Vista" is no search for any "Haras".
+    return value.length === text.length + 1 ? value.replace(text, '') : value;
   }
 
   function moveTo(next: number) {
