@@ -26,9 +26,21 @@ export function formatDocument(text: string, type: 'PF' | 'PJ' = 'PF'): string {
   return layOut(characters.slice(0, 12) + onlyDigits(characters.slice(12)), '00.000.000/0000-00');
 }
 
+/** Of somebody in another country: "+598 99 123 456". */
+export function isForeignPhone(text: string): boolean {
+  return /^\D*\+(?!\s*55)/.test(text);
+}
+
+/** A phone as its client has it: digits, and the plus without which a foreign one is a stranger's in Brazil. */
+export function storedPhoneOf(text: string): string {
+  const digits = onlyDigits(text);
+  return digits !== '' && isForeignPhone(text) ? `+${digits}` : digits;
+}
+
 /** For a phone as it is typed. Contacts begin with Brazil's code: cut off after eleven digits, "+55 31 ..." is somebody else's number. */
 export function maskPhoneInput(text: string): string {
-  if (/^\s*\+5?$/.test(text)) return text;
+  // So is a "+5" that may still become Brazil's code.
+  if (isForeignPhone(text)) return text;
   const digits = onlyDigits(text);
   // Without a plus only before a whole number: 55 is also an area, and "(55)" the beginning of a phone there.
   // Where it was typed, it looks like that area until the twelfth digit; but no mobile there begins with 1 to 8.

@@ -93,4 +93,5 @@ it('links only to numbers that WhatsApp can reach', () => {
     'https://wa.me/5511987654321?text=Ol%C3%A1%2C%20tudo%20bem%3F',
   );
   expect(buildWhatsAppLink('98765-4321')).toBeNull();
+  expect(buildWhatsAppLink('+59899123456')).toBeNull();
 });

@@ -55,7 +55,11 @@ describe('the form of a client', () => {
 
   it('cleans what was typed, and gives a company without a legal name its trade name', () => {
     const form = aForm({ name: ' ', tradeName: ' Haras Éden ', stateCode: 'sp', ibgeCode: '35-503' });
-    expect(applyClientForm(undefined, { ...form, city: 'São Paulo', defaultTermDays: '' })).toMatchObject({
+    const phone = '+598 99 123 456';
+    expect(
+      applyClientForm(undefined, { ...form, phone, city: 'São Paulo', defaultTermDays: '' }),
+    ).toMatchObject({
+      phone: '+59899123456',
       id: expect.stringMatching(/^client_/),
       name: 'Haras Éden',
       tradeName: 'Haras Éden',

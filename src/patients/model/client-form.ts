@@ -1,6 +1,6 @@
 import { isEmail } from '@/lib/email.ts';
 import { createId } from '@/lib/ids.ts';
-import { formatDocument, formatPhone } from '@/lib/input-masks.ts';
+import { formatDocument, formatPhone, storedPhoneOf } from '@/lib/input-masks.ts';
 import { refuseErrors } from '@/lib/refusal.ts';
 import { foldSearchText } from '@/lib/search-text.ts';
 import { presentFields, readFields } from '@/lib/stored-values.ts';
@@ -72,7 +72,7 @@ export function applyClientForm(stored: Client | undefined, changes: Partial<Cli
     name: firstNonBlankText(form.name, form.tradeName),
     document,
     documentDigits: document,
-    phone: onlyDigits(form.phone),
+    phone: storedPhoneOf(form.phone),
     stateCode: texts.stateCode.toUpperCase(),
     ibgeCode: onlyDigits(form.ibgeCode),
   };
