@@ -50,10 +50,11 @@ export function putNamedFirst<Entity extends Named>(found: readonly Entity[], se
   const typed = foldSearchText(search);
   const isNamed = findsWords(search);
   const distanceOf = (record: Entity) => {
-    const names = namesOf(record);
-    if (`\n${names}`.includes(`\n${typed}`)) return 0;
-    // Within a word, "ana souza" would be Adriana Souza before "Dona Ana Souza".
-    if (names.includes(` ${typed}`)) return 1;
+    const names = `\n${namesOf(record)}`;
+    if (names.includes(`\n${typed}`)) return 0;
+    // Within a word, "ana souza" would be Adriana Souza before Ana Paula Souza.
+    const isBegun = (word: string) => names.includes(` ${word}`) || names.includes(`\n${word}`);
+    if (typed.split(' ').every(isBegun)) return 1;
     return isNamed(names) ? 2 : 3;
   };
   return [0, 1, 2, 3].flatMap((distance) => found.filter((record) => distanceOf(record) === distance));

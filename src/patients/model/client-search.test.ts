@@ -55,13 +55,16 @@ it.each([
   ['ana costa', 'Ana  Costa'],
   ['ana  maria', 'Ana Maria'],
   ['ana lima', '🐴 Ana Lima'],
+  ['ana reis', 'Ana Paula Reis'],
 ])('offers first for %j whoever is called so: Enter takes them', (typed, meant) => {
   const names = [
     'Adriana Costa',
     'Adriana Lima',
     'Adriana Maria',
+    'Adriana Reis',
     'Ana  Costa',
     'Ana Maria',
+    'Ana Paula Reis',
     'Três Marias',
     'Maria Souza',
     '🐴 Ana Lima',
