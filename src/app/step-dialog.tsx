@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { Fragment, type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import {
   ActionBar,
   Button,
@@ -85,7 +85,10 @@ export function StepDialog<Name extends string, Field extends string>(props: Ste
       footer={<StepActions {...props} onStep={onStep} onClose={close} />}
     >
       <FormErrorSummary errors={errors} />
-      <LeftDates value={leftDates}>{children}</LeftDates>
+      <LeftDates value={leftDates}>
+        {/* Else a field may go on as one of the next step: after Enter, "Ana" was typed behind the name that stood there. */}
+        <Fragment key={step}>{children}</Fragment>
+      </LeftDates>
       <ConfirmDialog {...confirmation.dialog} />
     </Modal>
   );
