@@ -51,6 +51,9 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await press(order, 'Incluir produto');
   const choice = page.getByRole('dialog', { name: 'Incluir produto no pedido' });
   await choice.getByRole('button', { name: /^Dipirona/ }).click();
+  // Whoever searches on has not ordered it.
+  await choice.getByRole('searchbox').fill('Seringa');
+  await choice.getByRole('searchbox').press('Enter');
   await choice.getByLabel(/^Quantidade/).fill('4');
   // Typed over, what was chosen before isn't meant.
   const search = choice.getByRole('searchbox');
