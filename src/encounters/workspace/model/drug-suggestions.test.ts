@@ -50,7 +50,8 @@ it('fills in the drug that is chosen, and its dose from any brand of the same in
 });
 
 it('knows a product whose name is typed, but not which one where two are called so', () => {
-  const shelf = [...products, drug('Xilazina', '20 mg/mL'), drug('Xilazina', '100 mg/mL')];
+  const xylazines = [drug('Xilazina', '20 mg/mL'), drug('Xilazina', '100 mg/mL')];
+  const shelf = [...products, ...xylazines, drug('Vitamina K', '', [], '')];
   const write = (medicine: Partial<PrescribedMedicine>, typed: string) =>
     renameDrug({ ...createEmptyPrescriptionItem(), ...medicine }, typed, findNamedDrug(shelf, typed, ''));
   expect(write({}, 'banamine ')).toMatchObject({ drugName: 'Banamine', concentration: '50 mg/mL' });
@@ -61,7 +62,12 @@ it('knows a product whose name is typed, but not which one where two are called 
   for (const writtenFor of ['banamime', 'banamin', 'banaminee', 'bnamine']) {
     expect(write({ writtenFor, dose: '1 mg/kg' }, 'banamine')).toMatchObject({ dose: '1 mg/kg' });
   }
-  expect(write({ writtenFor: 'ivermectina', dose: '1 mg/kg' }, 'banamine')).toMatchObject({ dose: '' });
+  for (const [writtenFor, typed] of [
+    ['ivermectina', 'banamine'],
+    ['Vitamina C', 'Vitamina K'],
+  ] as const) {
+    expect(write({ writtenFor, dose: '1 mg/kg' }, typed)).toMatchObject({ dose: '' });
+  }
 });
 
 it('forgets the registered dose when another drug takes its place', () => {

@@ -193,9 +193,11 @@ export function leaveDrugName(
   return { ...writtenBefore(drugName, medicine), drugName, writtenFor: drugName };
 }
 
-/** A "Meloxican" whose name is mended stays as it was written. */
+/** A "Meloxican" whose name is mended stays as it was written. Vitamin K begins anew after vitamin C. */
 function differsByOneLetter(before: string, after: string): boolean {
   const [one, other] = [foldSearchText(before), foldSearchText(after)];
+  const listSingles = (name: string) => name.match(/\b\w\b/g)?.join(' ');
+  if (listSingles(one) !== listSingles(other)) return false;
   const place = [...one].findIndex((letter, at) => letter !== other[at]);
   const [rest, otherRest] =
     place < 0 ? ['', other.slice(one.length)] : [one.slice(place), other.slice(place)];
