@@ -51,19 +51,16 @@ test('what runs out is ordered, corrected, approved, received in two parts and c
   await press(order, 'Incluir produto');
   const choice = page.getByRole('dialog', { name: 'Incluir produto no pedido' });
   await choice.getByRole('button', { name: /^Dipirona/ }).click();
-  // Whoever searches on has not ordered it.
-  await choice.getByRole('searchbox').fill('Seringa');
-  await choice.getByRole('searchbox').press('Enter');
   await choice.getByLabel(/^Quantidade/).fill('4');
   // Typed over, what was chosen before isn't meant.
   const search = choice.getByRole('searchbox');
   await search.fill('Soro');
   await expect(choice.getByText(/^Nenhum produto ativo encontrado/)).toBeVisible();
-  await search.press('Enter');
+  await press(choice, 'Incluir produto');
   await expect(choice.getByText('Selecione um produto ativo do catálogo.').first()).toBeVisible();
   await search.fill('');
   await expect(choice.getByLabel('Quantidade (UN)')).toHaveValue('4');
-  await page.keyboard.press('Enter');
+  await search.press('Enter');
   await expect(order.getByText('Total R$ 330,00', { exact: true })).toBeVisible();
   // Two instalments are no term of 3060 days.
   await order.getByLabel('Prazo de pagamento').fill('30/60');

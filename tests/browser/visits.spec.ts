@@ -82,6 +82,11 @@ test('ticks among the animals outlast the registration of one more', async ({ pa
   await press(page, 'Salvar animal');
   await expect(page.getByRole('checkbox', { name: /^Trovão/ })).toBeChecked();
   await expect(page.getByRole('checkbox', { name: /^Estrela/ })).not.toBeChecked();
+
+  // Whoever searches for one more has not confirmed those that are chosen.
+  await page.getByRole('dialog').getByRole('searchbox').fill('Estrela');
+  await page.keyboard.press('Enter');
+  await page.getByRole('checkbox', { name: /^Estrela/ }).check();
 });
 
 test('a temperature without its comma leads back to its field, and no visit goes to its batch undated', async ({

@@ -66,7 +66,7 @@ function clickPrimaryAction(event: KeyboardEvent, dialog: HTMLElement): void {
   const primary = dialog.querySelector<HTMLElement>(PRIMARY_ACTION_SELECTOR);
   if (!primary) return;
   event.preventDefault();
-  // Whoever typed "seringa" into the search ordered the serum that was chosen before.
+  // Whoever searched for one more horse confirmed the visit without her.
   if (target.type === 'search' && target.value !== '') return;
   flushSync(() => primary.click());
   // The field may have gone with its part of the form: an appointment's place, typed on from there, landed nowhere.
