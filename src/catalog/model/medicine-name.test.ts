@@ -8,6 +8,8 @@ it.each([
   ['Cloridrato de cetamina', 'Cloridrato de xilazina 2%', false],
   ['Vitamina K', 'Vitamina B12', false],
   ['Vitamina K', 'Vitamina C', false],
+  ['Vitamina E', 'Banamine', false],
+  ['Vitamina E', 'Vitamina E + selênio', true],
   ['Soro', 'Soro fisiológico', true],
   ['Flunixina meglumina', 'Flunixin Meglumine', true],
   ['Fenilbutazona', 'Phenylbutazone', true],

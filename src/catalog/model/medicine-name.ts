@@ -21,7 +21,11 @@ function soundOf(foldedText: string): string {
 
 /** Whether what somebody wrote means the thing of these names: "Flunixina" is still "Flunixina 50 mg/mL". */
 export function isCalled(written: string, names: readonly string[]): boolean {
-  const [ownWord = ''] = foldSearchText(written).replace(SORT, '').split(/\s+/);
+  const text = foldSearchText(written);
+  const [ownWord = ''] = text.replace(SORT, '').split(/\s+/);
   const stem = soundOf(ownWord).replace(/(?<=.{5})[aeo]$/, '');
-  return soundOf(foldSearchText(names.join('\n'))).includes(stem);
+  const called = soundOf(foldSearchText(names.join('\n')));
+  // The E of "Vitamina E" is in "Banamine", too.
+  const isLetter = stem.length < 3 && !text.startsWith(ownWord);
+  return isLetter ? called.split(/\s+/).includes(stem) : called.includes(stem);
 }

@@ -70,6 +70,19 @@ it('knows a product whose name is typed, but not which one where two are called 
   }
 });
 
+it.each([
+  ['Flunixina', 'Dipirona gotas', ''],
+  ['Ivermectina', 'Avermectina', ''],
+  ['Dip', 'Dipirona', '1 mg/kg'],
+  ['Omeprazol', 'Omeprazol pasta', '1 mg/kg'],
+  ['Fenilbutazoma', 'Fenilbutazona', '1 mg/kg'],
+])('written over "%s", "%s" has the dose "%s"', (before, after, dose) => {
+  const medicine = { ...createEmptyPrescriptionItem(), writtenFor: before, drugName: after, dose: '1 mg/kg' };
+  expect(leaveDrugName(medicine, [])).toMatchObject({ drugName: after, dose });
+  const stocked = findNamedDrug([drug(after, '', [], '')], after, '');
+  expect(renameDrug(medicine, after, stocked)).toMatchObject({ drugName: after, dose });
+});
+
 it('forgets the registered dose when another drug takes its place', () => {
   const medicine = applyPosology({ ...createEmptyPrescriptionItem(), catalogItemId: 'Banamine' }, colic);
   const written = renameDrug(medicine, 'Dipirona', undefined);
@@ -98,6 +111,21 @@ it('begins anew when another product takes the place of the one that was filled 
     instructions: 'Guardar na geladeira',
   });
   expect(pick(pick(typedOver, 'Omeprazol'), 'Banamine')).toMatchObject({ dose: '1,1 mg/kg' });
+});
+
+it('gives back the own dose of a product whose strength or form was typed, not that of the one between', () => {
+  const shelf = [...products, drug('Dipirona', '500 mg/mL', [], 'Dipirona')];
+  const write = (medicine: PrescribedMedicine, name: string, typed: Partial<PrescribedMedicine>) => ({
+    ...renameDrug(medicine, name, findNamedDrug(shelf, name, '')),
+    ...typed,
+  });
+  const dipyrone = write(createEmptyPrescriptionItem(), 'Dipirona', {
+    concentration: '250 mg/mL',
+    pharmaceuticalForm: 'gotas',
+    dose: '25 mg/kg',
+  });
+  const flunixin = write(dipyrone, 'Banamine', { dose: '1,1 mg/kg' });
+  expect(write(flunixin, 'dipirona', {})).toMatchObject({ dose: '25 mg/kg', concentration: '250 mg/mL' });
 });
 
 it('begins anew with a medicine that the clinic does not stock, once its whole name stands there', () => {

@@ -148,19 +148,16 @@ export function renameDrug(
   const { productId, drugName, principioAtivo, concentration, pharmaceuticalForm, route } = picked;
   const { storageConditions } = picked;
   const { writtenFor = productId } = medicine;
-  const isSame =
-    writtenFor === productId ||
-    isCalled(writtenFor, [drugName, principioAtivo]) ||
-    differsByOneLetter(writtenFor, drugName);
+  const isSame = writtenFor === productId || isMeant(writtenFor, [drugName, principioAtivo]);
   const kept = isSame ? renamed : writtenBefore(productId, renamed);
   // Its name mended, a "Meloxican" of 2 mg is no injection of 20 mg/mL. One that is chosen is meant as it is.
   const isOther = (stands: string, own: string) =>
-    stands.trim() !== '' && foldSearchText(stands) !== foldSearchText(own);
+    own !== '' && stands.trim() !== '' && foldSearchText(stands) !== foldSearchText(own);
   if (
     typed !== picked.label &&
     (isOther(kept.concentration, concentration) || isOther(kept.pharmaceuticalForm, pharmaceuticalForm))
   ) {
-    return renamed;
+    return { ...kept, drugName: typed, writtenFor: productId };
   }
   return {
     ...kept,
@@ -169,8 +166,8 @@ export function renameDrug(
     catalogItemId: productId,
     writtenFor: productId,
     drugName,
-    concentration,
-    pharmaceuticalForm,
+    concentration: concentration || kept.concentration,
+    pharmaceuticalForm: pharmaceuticalForm || kept.pharmaceuticalForm,
     storageConditions,
     productRoute: route,
   };
@@ -189,15 +186,24 @@ export function leaveDrugName(
   // What is typed for it from now on isn't meant for a product that is picked over it.
   if (!writtenFor) return { ...medicine, writtenFor: drugName };
   const before = products.find(({ id }) => id === writtenFor);
-  if (!before || isCalled(drugName, [before.name, before.principioAtivo])) return medicine;
+  if (before && isMeant(drugName, [before.name, before.principioAtivo])) return medicine;
+  // "Dip" may have been left for "Dipirona" to be written out later.
+  const isWrittenOut = foldSearchText(drugName).startsWith(foldSearchText(writtenFor));
+  if (!before && (isWrittenOut || isMeant(drugName, [writtenFor])))
+    return { ...medicine, writtenFor: drugName };
   return { ...writtenBefore(drugName, medicine), drugName, writtenFor: drugName };
 }
 
-/** A "Meloxican" whose name is mended stays as it was written. Vitamin K begins anew after vitamin C. */
+/** A "Meloxican" whose name is mended stays as it was written. */
+function isMeant(written: string, names: readonly string[]): boolean {
+  return isCalled(written, names) || names.some((name) => differsByOneLetter(written, name));
+}
+
+/** Within a long word: "Vitamina K" is no mistyped "Vitamina C", B12 no B1, and "Avermectina" no "Ivermectina". */
 function differsByOneLetter(before: string, after: string): boolean {
   const [one, other] = [foldSearchText(before), foldSearchText(after)];
-  const listSingles = (name: string) => name.match(/\b\w\b/g)?.join(' ');
-  if (listSingles(one) !== listSingles(other)) return false;
+  const listExact = (text: string) => text.split(' ').filter((word) => word.length < 5 || /\d/.test(word));
+  if (one[0] !== other[0] || listExact(one).join() !== listExact(other).join()) return false;
   const place = [...one].findIndex((letter, at) => letter !== other[at]);
   const [rest, otherRest] =
     place < 0 ? ['', other.slice(one.length)] : [one.slice(place), other.slice(place)];

@@ -67,6 +67,10 @@ describe('a billed line', () => {
     ['0,5 ml', 'ML', undefined],
     ['2 frascos', 'UN', undefined],
     ['2x', 'FRASCO', undefined],
+    ['2 cx', 'UN', undefined],
+    ['0,5 frasco', 'FRASCO 50 ML', undefined],
+    ['10 ml', 'FRASCO 50 ML', 'Cobrado por FRASCO 50 ML: informe quantos.'],
+    ['2 frascos', 'GALAO', undefined],
   ])('counts %s in what it is sold by, %s', (quantity, saleUnit, error) => {
     expect(validateItemForm({ ...createItemForm(), quantity }, saleUnit).quantity).toBe(error);
   });

@@ -82,10 +82,16 @@ export function validateItemForm(form: ItemForm, saleUnit?: string): Partial<Rec
   });
 }
 
-/** "10 ml" of what is sold by the bottle would be ten bottles. */
+/**
+ * "10 ml" of what is sold by the bottle would be ten bottles. What the clinic calls by a word of its own, as a "GALAO", or
+ * only "UN", may well be the bottle or the box that is typed.
+ */
 function isOtherUnit(quantity: string, saleUnit: string): boolean {
-  const { amounts } = readDose({ doseText: quantity, title: '' });
-  return amounts.some((said) => countIn(said, saleUnit) !== said.amount);
+  const read = (doseText: string) => readDose({ doseText, title: '' }).amounts;
+  const [{ unit } = { unit: 'UN' }] = read(`1 ${saleUnit}`);
+  return read(quantity).some(
+    (said) => countIn(said, unit) !== said.amount && !(unit === 'UN' && said.unit === 'CX'),
+  );
 }
 
 /** What the line comes to while it is typed. */

@@ -10,7 +10,8 @@ const SEVERAL_SUBSTANCES = /\+|\d\s*\/\s*\d|\d\s*mg.*\d\s*mg/i;
 /**
  * "20 mg/kg/dia" is shared by all doses of a day; of "1,1 a 2,2 mg/kg" nobody has chosen one, and "1/2 mg/kg" are no 2.
  */
-const NO_SINGLE_DOSE = /kg\s*(?:\/|por|ao)\s*(?:dia|d|hora|h)\b|\d\s*(?:a|até|-|–)\s*\d|\d\s*\/\s*\d+\s*mg/i;
+const NO_SINGLE_DOSE =
+  /kg\s*(?:\/|por|ao)\s*(?:dia|d|hora|h)\b|\d\s*(?:a|até|-|–)\s*\d|\d\s*\/\s*[\d.,]+\s*mg/i;
 const ONLY_PERCENT = new RegExp(String.raw`^${NUMBER}\s*%$`);
 const DURATION = new RegExp(String.raw`${NUMBER}\s*(dia|semana|mês|mes)`);
 /** "1.000" is one or a thousand, by whoever typed it; "0,125" can only be an eighth. */

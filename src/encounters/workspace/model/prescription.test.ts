@@ -124,6 +124,7 @@ it.each([
   ['20 mg/kg/dia', '50 mg/mL', 500, undefined],
   ['1,1 a 2,2 mg/kg', '50 mg/mL', 500, undefined],
   ['1/2 mg/kg', '50 mg/mL', 500, undefined],
+  ['1,1/2,2 mg/kg', '50 mg/mL', 500, undefined],
   ['20 mg/kg/dose', '50 mg/mL', 500, '200 mL'],
 ])('%s of %s for %s kg is %s', (dose, concentration, weightKg, label) => {
   expect(computeDoseVolumeMl(dose, concentration, weightKg)?.label).toBe(label);
