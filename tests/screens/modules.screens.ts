@@ -52,15 +52,16 @@ const STATES: Partial<Record<RouteKey, Record<string, Steps>>> = {
     new: (page) => press(page, 'Nova ficha'),
   },
   internacao: {
+    places: (page) => press(page, 'Gerenciar baias'),
+    new: (page) => press(page, 'Nova internação'),
     record: openStay,
+    // Last: a phone then comes back to the patient for whom something is half typed.
     prescription: async (page) => {
       await openStay(page);
       await page.getByLabel('Tipo', { exact: true }).selectOption('medication');
       await page.getByLabel('Frequência').selectOption('bid');
       await page.getByLabel('Medicamento / item (catálogo)').fill('flunix');
     },
-    places: (page) => press(page, 'Gerenciar baias'),
-    new: (page) => press(page, 'Nova internação'),
   },
   atendimentos: {
     record: openFirstRow,
